@@ -1,0 +1,86 @@
+/** Business days and hours are read on the shop's wall clock, whatever zone the machine is set to. */
+export const DEFAULT_TIME_ZONE = 'America/Lima';
+
+const DAY_MS = 86_400_000;
+const clocks = new Map<string, Intl.DateTimeFormat>();
+
+/** Building a formatter costs far more than using it, so one is kept per zone. */
+function clockOf(timeZone: string | undefined) {
+  const key = timeZone ?? '';
+  let clock = clocks.get(key);
+  if (!clock) {
+    clock = new Intl.DateTimeFormat('en-US', {
+      timeZone,
+      hourCycle: 'h23',
+      year: 'numeric',
+      month: '2-digit',
+      day: '2-digit',
+      hour: '2-digit',
+      minute: '2-digit',
+      second: '2-digit',
+    });
+    clocks.set(key, clock);
+  }
+  return clock;
+}
+
+/** The wall-clock reading of an instant, written as if it were UTC. */
+function wallClock(instantMs: number, timeZone: string | undefined) {
+  const parts: Record<string, number> = {};
+  for (const { type, value } of clockOf(timeZone).formatToParts(instantMs)) parts[type] = Number(value);
+  const { year = 1970, month = 1, day = 1, hour = 0, minute = 0, second = 0 } = parts;
+  return new Date(Date.UTC(year, month - 1, day, hour % 24, minute, second));
+}
+
+function zoneOffsetMs(wallMs: number, timeZone: string) {
+  const offsetAt = (ms: number) => wallClock(ms, timeZone).getTime() - Math.floor(ms / 1000) * 1000;
+  return offsetAt(wallMs - offsetAt(wallMs));
+}
+
+const wallTimeToUtc = (day: string, time: string, timeZone: string) => {
+  try {
+    const wallMs = Date.parse(`${day}T${time}Z`);
+    return new Date(wallMs - zoneOffsetMs(wallMs, timeZone)).toISOString();
+  } catch {
+    return `${day}T${time}Z`;
+  }
+};
+
+/** The first instant of a calendar day in the zone. */
+export const zonedDayStartUtc = (day: string, timeZone: string = DEFAULT_TIME_ZONE) =>
+  wallTimeToUtc(day, '00:00:00.000', timeZone);
+
+/** The last instant of a calendar day in the zone. */
+export const zonedDayEndUtc = (day: string, timeZone: string = DEFAULT_TIME_ZONE) =>
+  wallTimeToUtc(day, '23:59:59.999', timeZone);
+
+/** The calendar day ("YYYY-MM-DD") on which an instant falls in the zone. */
+export function utcToZonedDay(instant: string, timeZone: string = DEFAULT_TIME_ZONE) {
+  try {
+    return wallClock(Date.parse(instant), timeZone).toISOString().slice(0, 10);
+  } catch {
+    return instant.slice(0, 10);
+  }
+}
+
+/** Weekday (0 = Sunday) and minutes after midnight; in the machine's own zone when the given one is unknown. */
+export function localDayAndTime(instant: string, timeZone: string = DEFAULT_TIME_ZONE) {
+  const instantMs = Date.parse(instant);
+  let wall: Date;
+  try {
+    wall = wallClock(instantMs, timeZone);
+  } catch {
+    wall = wallClock(instantMs, undefined);
+  }
+  return { weekday: wall.getUTCDay(), minutes: wall.getUTCHours() * 60 + wall.getUTCMinutes() };
+}
+
+/** Whole calendar days between two days written "YYYY-MM-DD". */
+export const daysBetween = (from: string, to: string) => Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS);
+
+/** Calendar days from now's day to the target's day in the zone; negative when the target has passed. */
+export const daysUntilZoned = (target: string, now: string, timeZone: string = DEFAULT_TIME_ZONE) =>
+  daysBetween(utcToZonedDay(now, timeZone), utcToZonedDay(target, timeZone));
+
+export const addDays = (day: string, days: number) =>
+  new Date(Date.parse(`${day}T00:00:00.000Z`) + days * DAY_MS).toISOString().slice(0, 10);

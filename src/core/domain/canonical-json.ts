@@ -1,0 +1,11 @@
+/** JSON in which the order of the keys and absent fields make no difference: equal content, equal text. */
+export function canonicalJson(value: unknown): string {
+  if (value === null || typeof value !== 'object') return JSON.stringify(value) ?? 'null';
+  if ('toJSON' in value && typeof value.toJSON === 'function') return canonicalJson(value.toJSON());
+  if (Array.isArray(value)) return `[${value.map(canonicalJson).join(',')}]`;
+  const fields = Object.entries(value)
+    .filter(([, content]) => content !== undefined)
+    .sort(([one], [other]) => (one < other ? -1 : 1))
+    .map(([key, content]) => `${JSON.stringify(key)}:${canonicalJson(content)}`);
+  return `{${fields.join(',')}}`;
+}

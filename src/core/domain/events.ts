@@ -1,0 +1,24 @@
+import type { DomainEvent, EventDraft } from '../types/events';
+import type { Clock, IdGenerator } from '../types/ports';
+
+/** Device time of what every terminal derives by itself and that must come out the same everywhere. */
+export const GENESIS_TIME = '1970-01-01T00:00:00.000Z';
+
+export function buildEventFactory(idGenerator: IdGenerator, clock: Clock) {
+  return <Payload>(draft: EventDraft<Payload>): DomainEvent<Payload> => {
+    const eventId = idGenerator.nextId();
+    return {
+      tenantId: draft.actor.tenantId,
+      eventId,
+      idempotencyKey: eventId,
+      aggregateId: draft.aggregateId,
+      aggregateType: draft.aggregateType,
+      schemaVersion: draft.schemaVersion ?? '1',
+      type: draft.type,
+      payload: draft.payload,
+      deviceTs: clock.nowISO(),
+      actorId: draft.actor.userId,
+      terminalId: draft.terminalId,
+    };
+  };
+}

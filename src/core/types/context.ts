@@ -1,0 +1,28 @@
+import type {
+  Clock,
+  ConcurrencyLockManager,
+  EventStore,
+  IdGenerator,
+  OperationIdempotencyStore,
+  RevaluationAuditStore,
+  SyncQueue,
+  TenantConfigStore,
+  TransactionManager,
+  UnitPolicyResolver,
+} from './ports';
+import type { ReadModelStore } from './read-model-store';
+
+/** All that a command may reach: storage, time and chance come only through here. */
+export interface CoreContext {
+  eventStore: EventStore;
+  readModelStore: ReadModelStore;
+  syncQueue: SyncQueue;
+  tenantConfigStore: TenantConfigStore;
+  unitPolicyResolver: UnitPolicyResolver;
+  transactionManager: TransactionManager;
+  lockManager: ConcurrencyLockManager;
+  operationIdempotencyStore: OperationIdempotencyStore;
+  revaluationAuditStore: RevaluationAuditStore;
+  clock: Clock;
+  idGenerator: IdGenerator;
+}

@@ -1,0 +1,40 @@
+import type { Actor } from './actor';
+
+/** What happened to one record, as the event log keeps it and other terminals receive it. */
+export interface DomainEvent<Payload = unknown> {
+  tenantId: string;
+  eventId: string;
+  /** Equal to `eventId`. */
+  idempotencyKey: string;
+  aggregateId: string;
+  aggregateType: string;
+  schemaVersion: string;
+  type: string;
+  payload: Payload;
+  deviceTs: string;
+  actorId: string;
+  terminalId: string;
+}
+
+/** What a command says of an event; the factory adds identity and time. */
+export interface EventDraft<Payload = unknown> {
+  aggregateId: string;
+  aggregateType: string;
+  type: string;
+  payload: Payload;
+  actor: Actor;
+  terminalId: string;
+  schemaVersion?: string | null;
+}
+
+/** The stored first run of a command that carried an operation id. */
+export interface CompletedOperation {
+  tenantId: string;
+  deviceId: string;
+  operationType: string;
+  operationId: string;
+  requestSchemaVersion: string;
+  requestFingerprint: string;
+  result: unknown;
+  executedAt: string;
+}

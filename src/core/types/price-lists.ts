@@ -1,0 +1,32 @@
+/** An agreed price; it holds for this unit of the product only. */
+export interface PriceListItem {
+  productId: string;
+  unitCode: string;
+  /** Up to 4 decimals. */
+  salePrice: number;
+}
+
+/** What a group of customers pays: agreed prices, and a percentage on everything else. */
+export interface PriceListReadModel {
+  tenantId: string;
+  priceListId: string;
+  /** Upper case, unique among the tenant's lists, inactive ones included. */
+  code: string;
+  name: string;
+  /** Negative is a discount, positive a surcharge; applies where no price was agreed. */
+  adjustmentPct: number;
+  items: PriceListItem[];
+  /** An inactive list prices nothing. */
+  active: boolean;
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** Who may sell below the list price by hand: nobody, anybody with the permission, up to a discount, a supervisor. */
+export type PriceOverridePolicy = 'off' | 'free' | 'above_pct' | 'supervisor';
+
+/** The policy as it holds for one worker. */
+export interface PriceRule {
+  policy: PriceOverridePolicy;
+  maxDiscountPct: number;
+}

@@ -1,0 +1,101 @@
+import { canonicalJson } from '../domain/canonical-json';
+import { DomainError } from '../domain/domain-error';
+import { buildEventFactory } from '../domain/events';
+import type { Actor } from '../types/actor';
+import type { CoreContext } from '../types/context';
+import type { DomainEvent, EventDraft } from '../types/events';
+
+/** What the frame itself reads of a command. */
+export interface Command {
+  actor: Actor;
+  terminalId?: string;
+  operationId?: string;
+  requestSchemaVersion?: string;
+}
+
+/**
+ * The one road of every command that writes: a transaction, inside it the idempotent runner where the command has
+ * an operation name, inside that the body with its checks.
+ */
+export function runCommand<Result>(
+  core: CoreContext,
+  operationType: string | null,
+  command: Command,
+  body: () => Promise<Result>,
+): Promise<Result> {
+  return core.transactionManager.runInTransaction(() =>
+    operationType === null ? body() : runIdempotentCommand(core, command, operationType, body),
+  );
+}
+
+/** A command with an operation id takes effect once: a repeat gets the first answer, other content is refused. */
+export async function runIdempotentCommand<Result>(
+  core: CoreContext,
+  command: Command,
+  operationType: string,
+  run: () => Promise<Result>,
+): Promise<Result> {
+  const { operationId, actor } = command;
+  if (!operationId) return run();
+  const requestSchemaVersion = command.requestSchemaVersion?.trim() || '1';
+  const requestFingerprint = canonicalJson(command);
+  const deviceId = command.terminalId ?? actor.userId;
+  const store = core.operationIdempotencyStore;
+
+  const done = await store.getCompletedOperation(actor.tenantId, deviceId, operationType, operationId);
+  if (done) {
+    if (done.requestSchemaVersion !== requestSchemaVersion) throw idempotencyConflict('otra versión del contrato');
+    if (done.requestFingerprint !== requestFingerprint) throw idempotencyConflict('otro contenido');
+    return done.result as Result;
+  }
+  const result = await run();
+  await store.saveCompletedOperation({
+    tenantId: actor.tenantId,
+    deviceId,
+    operationType,
+    operationId,
+    requestSchemaVersion,
+    requestFingerprint,
+    result,
+    executedAt: core.clock.nowISO(),
+  });
+  return result;
+}
+
+const idempotencyConflict = (what: string) =>
+  new DomainError(`Conflicto de idempotencia: el mismo operationId llegó con ${what}.`, 'operation_id_conflict');
+
+/** The id of a step inside a command that runs other commands. */
+export const stepOperationId = (command: Command, step: string) =>
+  command.operationId ? `${command.operationId}:${step}` : undefined;
+
+/** An event signed by the command's actor and terminal. */
+export function newEvent<Payload>(
+  core: CoreContext,
+  command: { actor: Actor; terminalId: string },
+  draft: Omit<EventDraft<Payload>, 'actor' | 'terminalId'>,
+): DomainEvent<Payload> {
+  return buildEventFactory(
+    core.idGenerator,
+    core.clock,
+  )({ ...draft, actor: command.actor, terminalId: command.terminalId });
+}
+
+/** Writes what a command did, all or nothing: event log, records, queue to the other terminals. */
+export function record(core: CoreContext, events: DomainEvent[], save: () => Promise<unknown>): Promise<void> {
+  return core.transactionManager.runInTransaction(async () => {
+    await core.eventStore.append(events);
+    await save();
+    await core.syncQueue.enqueue(events);
+  });
+}
+
+/** A record by id may belong to anybody: only the actor's own company's counts as found. */
+export function ownRecord<Found extends { tenantId: string }>(
+  found: Found | null | undefined,
+  actor: Actor,
+  messageWhenMissing: string,
+): Found {
+  if (!found || found.tenantId !== actor.tenantId) throw new DomainError(messageWhenMissing);
+  return found;
+}

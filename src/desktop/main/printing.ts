@@ -1,0 +1,122 @@
+import { existsSync } from 'node:fs';
+import type { PrintOptions, PrintResult } from '../../core/types/desktop-bridge';
+import type { DesktopShell, HiddenDocument, ShellWindow } from '../shell/desktop-shell';
+import { readPrintSettings, writePrintSettings } from './print-settings';
+
+/** A ticket whose content didn't say how large it is: 80 mm wide, as long as an A4 page. */
+const UNMEASURED_TICKET = { width: 302, height: 1123 };
+/** Blank paper after the last line, so that the cutter doesn't take it. */
+const TICKET_MARGIN = 24;
+
+/** A PDF made elsewhere, as the core service hands it over. */
+export type QuotationPdf = (quotationId: string) => Promise<{ bytes: Uint8Array; nombre: string }>;
+
+/** The window renders every document itself; the host puts it on paper or into a file. */
+export function registerPrintChannels(shell: DesktopShell, quotationPdf: () => QuotationPdf | undefined): void {
+  const savedPaths = new Set<string>();
+
+  const printHtmlDocument = async (html: string, options: PrintOptions, window: ShellWindow) => {
+    const settings = await readPrintSettings(shell.userDataPath);
+    const isA4 = options.papel === 'a4';
+    // The A4 printer is seldom the ticket printer: the user always chooses it.
+    const withoutDialog = !isA4 && (options.silent ?? settings.silent) && shell.printsWithoutDialog;
+    if (isA4) return window.printWithDialog(html, 'a4');
+    await withDocument(shell, html, async (document) => {
+      const page = ticketSize(document);
+      if (!withoutDialog) return window.printWithDialog(html, page);
+      const printer = options.deviceName ?? settings.deviceName;
+      await shell.printPdf(await document.toPdf(page), { title: 'Mostral', page, ...(printer ? { printer } : {}) });
+    });
+  };
+
+  const savePdf = async (pdf: Uint8Array, name: string, window: ShellWindow): Promise<PrintResult> => {
+    const path = await window.saveFile(`${cleanFileName(name)}.pdf`, pdf);
+    if (!path) return { ok: false, cancelado: true };
+    savedPaths.add(path);
+    return { ok: true, path };
+  };
+
+  shell.handle('print:html', (payload, window) => {
+    const { html, options } = asRecord(payload);
+    if (!isText(html)) return EMPTY_DOCUMENT;
+    return answered(window, async () => {
+      await printHtmlDocument(html, asRecord(options), window);
+      return { ok: true };
+    });
+  });
+
+  shell.handle('print:savePdf', (payload, window) => {
+    const { html, nombre, papel } = asRecord(payload);
+    if (!isText(html)) return EMPTY_DOCUMENT;
+    return answered(window, async () => {
+      const pdf = await withDocument(shell, html, (document) => document.toPdf(papel === 'a4' ? 'a4' : ticketSize(document)));
+      return savePdf(pdf, isText(nombre) ? nombre : '', window);
+    });
+  });
+
+  shell.handle('print:saveQuotationPdf', (quotationId, window) => {
+    const makePdf = quotationPdf();
+    if (!makePdf || typeof quotationId !== 'string') {
+      return { ok: false, reason: 'Mostral todavía no terminó de arrancar.' };
+    }
+    return answered(window, async () => {
+      const { bytes, nombre } = await makePdf(quotationId);
+      return savePdf(bytes, nombre, window);
+    });
+  });
+
+  // Only files saved in this run: the page can't have the host look at any other.
+  shell.handle('print:showInFolder', (path) => {
+    if (typeof path !== 'string' || !savedPaths.has(path) || !existsSync(path)) return false;
+    shell.showInFolder(path);
+    return true;
+  });
+
+  shell.handle('print:listPrinters', () => shell.listPrinters());
+  shell.handle('print:getSettings', () => readPrintSettings(shell.userDataPath));
+  shell.handle('print:setSettings', (settings) => writePrintSettings(shell.userDataPath, settings));
+}
+
+const EMPTY_DOCUMENT: PrintResult = { ok: false, reason: 'documento vacío' };
+
+/** A failed print is an answer, not an error; and the cashier goes on typing in the window. */
+async function answered(window: ShellWindow, job: () => Promise<PrintResult>): Promise<PrintResult> {
+  try {
+    return await job();
+  } catch (error) {
+    return { ok: false, reason: error instanceof Error ? error.message : String(error) };
+  } finally {
+    void window.focus();
+  }
+}
+
+async function withDocument<T>(shell: DesktopShell, html: string, use: (document: HiddenDocument) => Promise<T>): Promise<T> {
+  const document = await shell.openHiddenDocument(html);
+  try {
+    return await use(document);
+  } finally {
+    await document.close();
+  }
+}
+
+function ticketSize({ size }: HiddenDocument) {
+  if (!size || size.width <= 0 || size.height <= 0) return UNMEASURED_TICKET;
+  return { width: size.width, height: size.height + TICKET_MARGIN };
+}
+
+/** A name that every file system takes. */
+export function cleanFileName(name: string): string {
+  const clean = name
+    .replace(/[\\/:*?"<>|]+/g, '-')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return (clean || 'Comprobante').slice(0, 120);
+}
+
+function isText(value: unknown): value is string {
+  return typeof value === 'string' && value !== '';
+}
+
+function asRecord(value: unknown): Record<string, unknown> {
+  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
+}

@@ -1,0 +1,153 @@
+import type { CDPSession, Page } from 'playwright-core';
+import { launchWindowBrowser } from './browser';
+import type { PageSize, ShellWindow, WindowOptions } from './desktop-shell';
+import { removeFrame } from './frame';
+import { ORIGIN, servePage } from './page-server';
+import { connectToHost, dragByRegions, hideBrowser, PUSH_FUNCTION } from './page-side';
+import { followDownloads } from './save-dialog';
+
+export interface ChromiumWindow extends ShellWindow {
+  readonly page: Page;
+  push(channel: string, payload: unknown): void;
+  move(left: number, top: number): Promise<void>;
+}
+
+type Request = (channel: string, payload: unknown, sender: ChromiumWindow) => Promise<unknown>;
+
+/** Opens the terminal's window: a Chromium of its own with one page and nothing of a browser around it. */
+export async function openChromiumWindow(
+  profile: string,
+  options: WindowOptions,
+  developerTools: boolean,
+  request: Request,
+): Promise<ChromiumWindow> {
+  const context = await launchWindowBrowser(profile, { ...options, developerTools });
+  context.once('close', () => options.onClosed());
+  const page = context.pages()[0] ?? (await context.newPage());
+  page.once('close', () => void context.close().catch(() => undefined));
+  context.on('page', (other) => void other.close().catch(() => undefined));
+  page.on('console', (message) => {
+    const { url, lineNumber } = message.location();
+    options.onConsoleMessage(message.text(), url, lineNumber);
+  });
+
+  const session = await context.newCDPSession(page);
+  const browserSession = await context.browser()?.newBrowserCDPSession();
+  if (!browserSession) throw new Error('El navegador se cerró al abrir la ventana.');
+  await context.grantPermissions(options.permissions, { origin: ORIGIN }); // and so refuses all others
+  const saveThroughDialog = await followDownloads(browserSession);
+  const frameless = await removeFrame(await processIdOf(browserSession), options);
+
+  const server = await servePage(page, {
+    folder: options.pageFolder,
+    headers: options.responseHeaders,
+    request: (channel, payload) => request(channel, payload, window),
+  });
+  await page.addInitScript(pageScript(options.bridge, frameless));
+
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  const state = async () => (await session.send('Browser.getWindowBounds', { windowId })).bounds.windowState;
+  const setState = (windowState: 'normal' | 'minimized' | 'maximized') =>
+    session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+
+  const window: ChromiumWindow = {
+    page,
+    push(channel, payload) {
+      const message = JSON.stringify(JSON.stringify(payload ?? null));
+      const expression = `${PUSH_FUNCTION}(${JSON.stringify(channel)}, ${message})`;
+      void session.send('Runtime.evaluate', { expression }).catch(() => undefined);
+    },
+    minimize: whileOpen(page, () => setState('minimized')),
+    toggleMaximize: whileOpen(page, async () => setState((await state()) === 'maximized' ? 'normal' : 'maximized')),
+    close: whileOpen(page, () => page.close()),
+    focus: whileOpen(page, async () => {
+      if ((await state()) !== 'minimized') await page.bringToFront();
+    }),
+    move: (left, top) => whileOpen(page, () => session.send('Browser.setWindowBounds', { windowId, bounds: { left, top } }))(),
+    async saveFile(suggestedName, content) {
+      const headers = { 'content-type': 'application/octet-stream', 'content-disposition': 'attachment' };
+      const file = server.offer(suggestedName, headers, content);
+      const closed = new Promise<null>((resolve) => page.once('close', () => resolve(null)));
+      try {
+        const saved = saveThroughDialog(file.address, suggestedName);
+        const link = `Object.assign(document.createElement('a'), { href: ${JSON.stringify(file.address)} })`;
+        await session.send('Runtime.evaluate', { expression: `${link}.click()` });
+        return await Promise.race([saved, closed]);
+      } finally {
+        file.withdraw();
+      }
+    },
+    async printWithDialog(html, size) {
+      const headers = {
+        'content-type': 'text/html; charset=utf-8',
+        'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:",
+      };
+      const document = server.offer('documento', headers, `${pageStyle(size)}${html}`);
+      try {
+        const expression = `(${printInFrame})(${JSON.stringify(document.address)})`;
+        const { exceptionDetails } = await session.send('Runtime.evaluate', { expression, awaitPromise: true });
+        if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+      } finally {
+        document.withdraw();
+      }
+    },
+  };
+
+  await page.goto(`${ORIGIN}/`, { waitUntil: 'commit' });
+  await session.send('Page.resetNavigationHistory');
+  return window;
+}
+
+/** What runs in the page, and in none of its frames, before its own scripts. */
+function pageScript(bridge: WindowOptions['bridge'], frameless: boolean): string {
+  return `if (window === top && location.origin === '${ORIGIN}') {
+    const host = (${connectToHost})(${frameless}, '${PUSH_FUNCTION}');
+    (${hideBrowser})(host);
+    if (${frameless}) (${dragByRegions})(host);
+    for (const [name, api] of Object.entries((${bridge})(host))) {
+      Object.defineProperty(window, name, { value: Object.freeze(api), enumerable: true });
+    }
+  }`;
+}
+
+/** Runs in the page: the frame is out of sight and its document's scripts stay off. */
+function printInFrame(address: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const frame = document.createElement('iframe');
+    frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
+    Object.assign(frame.style, { position: 'fixed', left: '-9999px', width: '800px', height: '600px', border: '0' });
+    frame.onload = () => {
+      try {
+        frame.contentWindow?.print();
+        resolve();
+      } catch (error) {
+        reject(error);
+      } finally {
+        frame.remove();
+      }
+    };
+    frame.src = address;
+    document.body.append(frame);
+  });
+}
+
+/** A ticket is printed on paper of its own size; an A4 document says its margins itself. */
+function pageStyle(size: PageSize): string {
+  if (size === 'a4') return '<style>@page { size: A4 }</style>';
+  return `<style>@page { size: ${size.width}px ${size.height}px; margin: 0 }</style>`;
+}
+
+async function processIdOf(browserSession: CDPSession): Promise<number> {
+  const { processInfo } = await browserSession.send('SystemInfo.getProcessInfo');
+  return processInfo.find((process) => process.type === 'browser')?.id ?? 0;
+}
+
+/** A window that closes while it is told something has nothing left to do. */
+function whileOpen(page: Page, action: () => Promise<unknown>): () => Promise<void> {
+  return async () => {
+    if (page.isClosed()) return;
+    await action().catch((error: unknown) => {
+      if (!page.isClosed()) throw error;
+    });
+  };
+}

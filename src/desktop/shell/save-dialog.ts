@@ -1,0 +1,45 @@
+import { constants } from 'node:fs';
+import { copyFile, unlink } from 'node:fs/promises';
+import { extname } from 'node:path';
+import type { CDPSession } from 'playwright-core';
+
+/**
+ * The save dialog is the browser's own: the page downloads a file that the shell offers it. Answers a
+ * function that waits for the download of an address and tells where the user put it, or null.
+ */
+export async function followDownloads(browserSession: CDPSession) {
+  await browserSession.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
+  const waiting = new Map<string, (path: string | null) => void>();
+  browserSession.on('Browser.downloadWillBegin', ({ guid, url }) => {
+    const address = new URL(url).pathname;
+    const tell = waiting.get(address);
+    if (!tell) return;
+    waiting.delete(address);
+    waiting.set(guid, tell);
+  });
+  browserSession.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
+    if (state === 'inProgress') return;
+    waiting.get(guid)?.(state === 'completed' ? (filePath ?? null) : null);
+    waiting.delete(guid);
+  });
+
+  return async (address: string, suggestedName: string): Promise<string | null> => {
+    const path = await new Promise<string | null>((resolve) => waiting.set(address, resolve));
+    return path && withExtension(path, extname(suggestedName));
+  };
+}
+
+/** The dialog asked about the name as it was typed: a file that already has the longer name stays as it is. */
+export async function withExtension(path: string, extension: string): Promise<string> {
+  if (path.toLowerCase().endsWith(extension.toLowerCase())) return path;
+  for (let copy = 0; ; copy++) {
+    const complete = copy === 0 ? path + extension : `${path} (${copy})${extension}`;
+    try {
+      await copyFile(path, complete, constants.COPYFILE_EXCL);
+      await unlink(path);
+      return complete;
+    } catch (error) {
+      if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error;
+    }
+  }
+}

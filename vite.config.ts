@@ -1,0 +1,10 @@
+import vue from '@vitejs/plugin-vue';
+import { defineConfig } from 'vite';
+
+/** The window. The host is bundled by scripts/build.mjs with `--ssr`. */
+export default defineConfig({
+  root: 'src/ui',
+  base: '/',
+  plugins: [vue()],
+  build: { outDir: '../../dist/window', emptyOutDir: true, target: 'chrome120', assetsInlineLimit: 0 },
+});
