@@ -5,6 +5,7 @@ import { defineConfig } from 'vite';
 export default defineConfig({
   root: 'src/ui',
   base: '/',
+  cacheDir: '../../node_modules/.vite',
   plugins: [vue()],
   build: { outDir: '../../dist/window', emptyOutDir: true, target: 'chrome120', assetsInlineLimit: 0 },
 });

@@ -1,3 +1,5 @@
+import type { Actor } from '../types/actor';
+
 /** The two built-in operators that act while no worker has signed in. */
 export const GENERIC_ACTOR: Readonly<Record<string, string>> = {
   'supervisor-01': 'Supervisor (terminal)',
@@ -18,3 +20,10 @@ export function etiquetaDeOperador(userId: string | null | undefined, name?: str
   if (!userId) return undefined;
   return name ?? (Object.hasOwn(GENERIC_ACTOR, userId) ? GENERIC_ACTOR[userId] : undefined) ?? idCorto(userId);
 }
+
+/** Who signs what the system sets up for a company by itself. */
+export const provisioningActor = (tenantId: string): Actor => ({
+  tenantId,
+  userId: PROVISIONING_USER_ID,
+  role: 'admin',
+});

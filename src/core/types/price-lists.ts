@@ -1,3 +1,5 @@
+import type { CommandBase } from './actor';
+
 /** An agreed price; it holds for this unit of the product only. */
 export interface PriceListItem {
   productId: string;
@@ -29,4 +31,21 @@ export type PriceOverridePolicy = 'off' | 'free' | 'above_pct' | 'supervisor';
 export interface PriceRule {
   policy: PriceOverridePolicy;
   maxDiscountPct: number;
+}
+
+export interface CreatePriceListCommand extends CommandBase {
+  code: string;
+  name: string;
+  adjustmentPct?: number;
+  items?: PriceListItem[];
+}
+
+/** A field left out keeps its value. */
+export interface UpdatePriceListCommand extends CommandBase, Partial<Omit<CreatePriceListCommand, keyof CommandBase>> {
+  priceListId: string;
+}
+
+export interface SetPriceListActiveCommand extends CommandBase {
+  priceListId: string;
+  active: boolean;
 }

@@ -54,7 +54,7 @@ export interface PromotionReadModel {
   updatedAt: string;
 }
 
-/** What the editor and the liquidation dialog send; what they leave out takes its default. */
+/** What the editor and the liquidation dialog send; `null` stands for a condition switched off. */
 export interface PromotionFields {
   name: string;
   startsAt: string;
@@ -68,7 +68,7 @@ export interface PromotionFields {
   locationIds?: string[];
   benefit: PromotionBenefit;
   value: number;
-  fixedPriceFactor?: number | null;
+  fixedPriceFactor?: number;
   bundleItems?: PromotionBundleItem[];
   minQuantity?: number | null;
   minOrderTotal?: number | null;

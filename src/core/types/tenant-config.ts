@@ -1,4 +1,5 @@
 import type { CommandBase } from './actor';
+import type { PriceOverridePolicy } from './price-lists';
 
 export type MeasurementMode = 'simple' | 'base_with_presentations' | 'advanced';
 export type ProcurementMode = 'direct_purchase_only' | 'purchase_order_optional' | 'purchase_order_required';
@@ -13,7 +14,6 @@ export type SaleSearchMode = 'rapido' | 'asesorado';
 export type SaleDeliveryMode = 'instant' | 'staged';
 export type TransferMode = 'one_step' | 'two_step';
 export type TransferReceiptMode = 'quick' | 'detailed';
-export type PriceOverridePolicy = 'off' | 'free' | 'above_pct' | 'supervisor';
 export type PriceListOverridePolicy = 'off' | 'permission' | 'supervisor';
 export type TaxRegime = 'general' | 'rer' | 'rus' | 'exonerado';
 export type FreightAllocation = 'value' | 'quantity';

@@ -8,11 +8,13 @@ const UNMEASURED_TICKET = { width: 302, height: 1123 };
 /** Blank paper after the last line, so that the cutter doesn't take it. */
 const TICKET_MARGIN = 24;
 
-/** A PDF made elsewhere, as the core service hands it over. */
-export type QuotationPdf = (quotationId: string) => Promise<{ bytes: Uint8Array; nombre: string }>;
+/** The part of the core service that has a quotation's PDF made. */
+export interface QuotationPdfs {
+  cotizacionPdf(quotationId: string): Promise<{ bytes: Uint8Array; nombre: string }>;
+}
 
 /** The window renders every document itself; the host puts it on paper or into a file. */
-export function registerPrintChannels(shell: DesktopShell, quotationPdf: () => QuotationPdf | undefined): void {
+export function registerPrintChannels(shell: DesktopShell, core: QuotationPdfs): void {
   const savedPaths = new Set<string>();
 
   const printHtmlDocument = async (html: string, options: PrintOptions, window: ShellWindow) => {
@@ -49,18 +51,17 @@ export function registerPrintChannels(shell: DesktopShell, quotationPdf: () => Q
     const { html, nombre, papel } = asRecord(payload);
     if (!isText(html)) return EMPTY_DOCUMENT;
     return answered(window, async () => {
-      const pdf = await withDocument(shell, html, (document) => document.toPdf(papel === 'a4' ? 'a4' : ticketSize(document)));
+      const pdf = await withDocument(shell, html, (document) =>
+        document.toPdf(papel === 'a4' ? 'a4' : ticketSize(document)),
+      );
       return savePdf(pdf, isText(nombre) ? nombre : '', window);
     });
   });
 
   shell.handle('print:saveQuotationPdf', (quotationId, window) => {
-    const makePdf = quotationPdf();
-    if (!makePdf || typeof quotationId !== 'string') {
-      return { ok: false, reason: 'Mostral todavía no terminó de arrancar.' };
-    }
+    if (typeof quotationId !== 'string') return { ok: false, reason: 'Mostral todavía no terminó de arrancar.' };
     return answered(window, async () => {
-      const { bytes, nombre } = await makePdf(quotationId);
+      const { bytes, nombre } = await core.cotizacionPdf(quotationId);
       return savePdf(bytes, nombre, window);
     });
   });
@@ -90,7 +91,11 @@ async function answered(window: ShellWindow, job: () => Promise<PrintResult>): P
   }
 }
 
-async function withDocument<T>(shell: DesktopShell, html: string, use: (document: HiddenDocument) => Promise<T>): Promise<T> {
+async function withDocument<T>(
+  shell: DesktopShell,
+  html: string,
+  use: (document: HiddenDocument) => Promise<T>,
+): Promise<T> {
   const document = await shell.openHiddenDocument(html);
   try {
     return await use(document);

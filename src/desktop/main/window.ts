@@ -9,7 +9,7 @@ export function registerWindowChannels(shell: DesktopShell): void {
   shell.handle('window:close', (_, window) => window.close());
 }
 
-export function openMainWindow(shell: DesktopShell, pageFolder: string, onClosed: () => void): Promise<ShellWindow> {
+export function openMainWindow(shell: DesktopShell, pageFolder: string): Promise<ShellWindow> {
   return shell.openWindow({
     width: 1180,
     height: 720,
@@ -21,6 +21,5 @@ export function openMainWindow(shell: DesktopShell, pageFolder: string, onClosed
     permissions: ['clipboard-write'],
     bridge: exposeBridge,
     onConsoleMessage: (message, source, line) => console.log(`[RENDERER] ${message} (${source}:${line})`),
-    onClosed,
   });
 }

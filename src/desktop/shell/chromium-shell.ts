@@ -15,7 +15,13 @@ export interface ChromiumShell extends DesktopShell {
 type Handler = (payload: unknown, sender: ShellWindow) => unknown;
 
 /** The desktop platform over the Chromium, Chrome or Edge of the machine. Owns the data folder until it quits. */
-export function createChromiumShell({ packaged, userDataPath }: { packaged: boolean; userDataPath: string }): ChromiumShell {
+export function createChromiumShell({
+  packaged,
+  userDataPath,
+}: {
+  packaged: boolean;
+  userDataPath: string;
+}): ChromiumShell {
   const unlock = lockDataFolder(userDataPath);
   const handlers = new Map<string, Handler>();
   const hiddenDocuments = createHiddenDocuments();
@@ -38,17 +44,24 @@ export function createChromiumShell({ packaged, userDataPath }: { packaged: bool
     return window?.move(x, y);
   });
 
+  let tellClosed = () => {};
+  const closed = new Promise<void>((resolve) => {
+    tellClosed = resolve;
+  });
+  const quit = async () => {
+    await Promise.allSettled([window?.close(), hiddenDocuments.close()]);
+    unlock(); // only now: the browser has written the window's storage
+    tellClosed();
+    return closed;
+  };
+
   return {
     packaged,
     userDataPath,
     handle,
     push: (channel, payload) => window?.push(channel, payload),
     async openWindow(options) {
-      const onClosed = () => {
-        window = undefined;
-        options.onClosed();
-      };
-      window = await openChromiumWindow(join(userDataPath, 'ventana'), { ...options, onClosed }, !packaged, request);
+      window = await openChromiumWindow(join(userDataPath, 'ventana'), options, !packaged, request, () => void quit());
       return window;
     },
     page: () => window?.page,
@@ -59,9 +72,7 @@ export function createChromiumShell({ packaged, userDataPath }: { packaged: bool
     openExternal,
     showInFolder,
     updates: undefined,
-    async quit() {
-      await Promise.all([window?.close(), hiddenDocuments.close()]);
-      unlock();
-    },
+    quit,
+    closed,
   };
 }

@@ -20,11 +20,11 @@ export async function openChromiumWindow(
   options: WindowOptions,
   developerTools: boolean,
   request: Request,
+  onClosed: () => void,
 ): Promise<ChromiumWindow> {
   const context = await launchWindowBrowser(profile, { ...options, developerTools });
-  context.once('close', () => options.onClosed());
   const page = context.pages()[0] ?? (await context.newPage());
-  page.once('close', () => void context.close().catch(() => undefined));
+  page.once('close', onClosed);
   context.on('page', (other) => void other.close().catch(() => undefined));
   page.on('console', (message) => {
     const { url, lineNumber } = message.location();
@@ -36,7 +36,10 @@ export async function openChromiumWindow(
   if (!browserSession) throw new Error('El navegador se cerró al abrir la ventana.');
   await context.grantPermissions(options.permissions, { origin: ORIGIN }); // and so refuses all others
   const saveThroughDialog = await followDownloads(browserSession);
-  const frameless = await removeFrame(await processIdOf(browserSession), options);
+  const frameless = await removeFrame(await processIdOf(browserSession), {
+    width: options.minWidth,
+    height: options.minHeight,
+  });
 
   const server = await servePage(page, {
     folder: options.pageFolder,
@@ -59,11 +62,12 @@ export async function openChromiumWindow(
     },
     minimize: whileOpen(page, () => setState('minimized')),
     toggleMaximize: whileOpen(page, async () => setState((await state()) === 'maximized' ? 'normal' : 'maximized')),
-    close: whileOpen(page, () => page.close()),
+    close: () => context.close(),
     focus: whileOpen(page, async () => {
       if ((await state()) !== 'minimized') await page.bringToFront();
     }),
-    move: (left, top) => whileOpen(page, () => session.send('Browser.setWindowBounds', { windowId, bounds: { left, top } }))(),
+    move: (left, top) =>
+      whileOpen(page, () => session.send('Browser.setWindowBounds', { windowId, bounds: { left, top } }))(),
     async saveFile(suggestedName, content) {
       const headers = { 'content-type': 'application/octet-stream', 'content-disposition': 'attachment' };
       const file = server.offer(suggestedName, headers, content);
@@ -93,7 +97,7 @@ export async function openChromiumWindow(
     },
   };
 
-  await page.goto(`${ORIGIN}/`, { waitUntil: 'commit' });
+  await page.goto(`${ORIGIN}/`, { waitUntil: 'domcontentloaded' });
   await session.send('Page.resetNavigationHistory');
   return window;
 }
@@ -116,16 +120,18 @@ function printInFrame(address: string): Promise<void> {
     const frame = document.createElement('iframe');
     frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
     Object.assign(frame.style, { position: 'fixed', left: '-9999px', width: '800px', height: '600px', border: '0' });
-    frame.onload = () => {
-      try {
-        frame.contentWindow?.print();
-        resolve();
-      } catch (error) {
-        reject(error);
-      } finally {
-        frame.remove();
-      }
-    };
+    frame.onload = () =>
+      // A page that is still in its load event only notes down that it is to print.
+      setTimeout(() => {
+        try {
+          frame.contentWindow?.print();
+          resolve();
+        } catch (error) {
+          reject(error);
+        } finally {
+          frame.remove();
+        }
+      });
     frame.src = address;
     document.body.append(frame);
   });

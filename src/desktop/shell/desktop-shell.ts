@@ -34,8 +34,10 @@ export interface DesktopShell {
   /** Fetches and installs new versions; undefined where this build can't replace itself. */
   readonly updates: UpdateService | undefined;
 
-  /** Closes the window and ends everything that the shell started. */
+  /** Closes the window, as its user can too; everything that the shell started ends with it. */
   quit(): Promise<void>;
+  /** Settles when the shell has ended. */
+  readonly closed: Promise<void>;
 }
 
 export interface WindowOptions {
@@ -57,7 +59,6 @@ export interface WindowOptions {
    */
   bridge(host: HostLink): Record<string, object>;
   onConsoleMessage(message: string, source: string, line: number): void;
-  onClosed(): void;
 }
 
 /** The page's only road to the host. */

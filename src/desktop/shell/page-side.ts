@@ -23,7 +23,9 @@ export function connectToHost(frameless: boolean, pushFunction: string): HostLin
       method: 'POST',
       body: stringify({ payload }),
     });
-    const answer = await response.json();
+    const isPacked = response.headers.get('content-type') === 'application/gzip';
+    const unpacked = isPacked ? response.body?.pipeThrough(new DecompressionStream('gzip')) : response.body;
+    const answer = await new Response(unpacked).json();
     if (typeof answer.error === 'string') throw new Error(answer.error);
     return answer.value;
   };

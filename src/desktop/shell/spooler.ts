@@ -12,7 +12,9 @@ export async function listPrinters(): Promise<PrinterInfo[]> {
   const names = (await run('lpstat', ['-e']).catch(() => '')).split('\n').filter(Boolean);
   const details = await run('lpstat', ['-l', '-p'], { LC_ALL: 'C.UTF-8' }).catch(() => '');
   const descriptions = new Map(
-    details.split(/^printer /m).map((entry) => [entry.split(' ', 1)[0], /^\s*Description: (.*)$/m.exec(entry)?.[1]?.trim()]),
+    details
+      .split(/^printer /m)
+      .map((entry) => [entry.split(' ', 1)[0], /^\s*Description: (.*)$/m.exec(entry)?.[1]?.trim()]),
   );
   return names.map((name) => ({ name, displayName: descriptions.get(name) || name }));
 }
@@ -25,7 +27,12 @@ export async function printPdf(pdf: Uint8Array, job: PrintJob): Promise<void> {
 }
 
 /** Runs a command without a shell; fails with what it says itself. */
-function run(command: string, args: string[], environment: NodeJS.ProcessEnv = {}, input?: Uint8Array): Promise<string> {
+function run(
+  command: string,
+  args: string[],
+  environment: NodeJS.ProcessEnv = {},
+  input?: Uint8Array,
+): Promise<string> {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { env: { ...process.env, ...environment } });
     let output = '';
@@ -35,6 +42,8 @@ function run(command: string, args: string[], environment: NodeJS.ProcessEnv = {
     child.stdin.on('error', () => undefined); // the command's own words tell more than a broken pipe
     child.stdin.end(input);
     child.on('error', reject);
-    child.on('close', (code) => (code === 0 ? resolve(output) : reject(new Error(complaint.trim() || `${command}: ${code}`))));
+    child.on('close', (code) =>
+      code === 0 ? resolve(output) : reject(new Error(complaint.trim() || `${command}: ${code}`)),
+    );
   });
 }

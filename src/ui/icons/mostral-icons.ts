@@ -22,6 +22,8 @@ const transferArrow =
 const transfer = `<path ${transferArrow}/><path ${transferArrow} transform="rotate(180 12 12)"/>`;
 const calendar = `<path d="M3 7a2.6 2.6 0 0 1 2.6-2.6h12.8A2.6 2.6 0 0 1 21 7v11.4a2.6 2.6 0 0 1-2.6 2.6H5.6A2.6 2.6 0 0 1 3 18.4z"/><rect x="6.8" y="2" width="2.3" height="4.5" rx="1.15"/><rect x="14.9" y="2" width="2.3" height="4.5" rx="1.15"/><path ${cut()} d="M5.7 9.5h12.6"/>`;
 
+const defaultIcon = `<circle cx="12" cy="12" r="9.6"/><circle ${hole} cx="12" cy="12" r="3.2"/>`;
+
 export const MOSTRAL_ICONS: Readonly<Record<string, string>> = {
   cart: `<path ${line()} d="M2.2 3.7h1.5a1.2 1.2 0 0 1 1.2.9l.9 3.4"/><path d="M5.2 6.5h15.3a1.1 1.1 0 0 1 1.1 1.4l-1.7 6.6a1.9 1.9 0 0 1-1.8 1.4H8.9a1.9 1.9 0 0 1-1.8-1.4z"/><path ${cut(1.4)} d="M11 9.3v3.7M15.6 9.3v3.7"/><circle cx="9.7" cy="19.4" r="1.8"/><circle cx="17.3" cy="19.4" r="1.8"/>`,
   return:
@@ -84,7 +86,7 @@ export const MOSTRAL_ICONS: Readonly<Record<string, string>> = {
   monitor: `<rect x="1.8" y="3" width="20.4" height="14.2" rx="2.8"/><rect ${hole} x="4.4" y="5.6" width="15.2" height="9" rx="1"/><path ${line()} d="M12 17v3.8M8.2 20.9h7.6"/>`,
   keyboard: `<rect x="1.4" y="4.8" width="21.2" height="14.4" rx="2.8"/><path ${cut(1.9)} d="M5.7 8.6h.1M9.9 8.6h.1M14.1 8.6h.1M18.3 8.6h.1M5.7 12h.1M9.9 12h.1M14.1 12h.1M18.3 12h.1"/><path ${cut()} d="M8.2 15.6h7.6"/>`,
   touch: `<path ${line()} d="M6.3 9.1a5 5 0 1 1 9.4 0"/><path d="M9.4 7.2a1.6 1.6 0 0 1 3.2 0v5l4.8 1a2.8 2.8 0 0 1 2.2 3.1l-.4 3.2a3.2 3.2 0 0 1-3.2 2.8h-4.3a3.2 3.2 0 0 1-2.6-1.4l-3.5-5.1a1.5 1.5 0 0 1 2-2.1l1.8 1.2z"/>`,
-  default: `<circle cx="12" cy="12" r="9.6"/><circle ${hole} cx="12" cy="12" r="3.2"/>`,
+  default: defaultIcon,
 
   box: boxes,
   cog: gear,
@@ -150,12 +152,17 @@ export const ICON_HUES: Readonly<Record<string, keyof typeof HUE>> = {
   eye: 'dteal',
 };
 
+/** The entry that the table itself holds: a name like "constructor" has none. */
+export function ownEntry<T>(table: Readonly<Record<string, T>>, name: string): T | undefined {
+  return Object.hasOwn(table, name) ? table[name] : undefined;
+}
+
 /** The colour that tells an icon apart in the rail, the palette and the tabs. */
 export function mostralHue(name: string): string {
-  return HUE[Object.hasOwn(ICON_HUES, name) ? ICON_HUES[name] : 'indigo'];
+  return HUE[ownEntry(ICON_HUES, name) ?? 'indigo'];
 }
 
 /** The drawing of an icon, or the default disc for a name that has none. */
 export function iconMarkup(name: string): string {
-  return MOSTRAL_ICONS[Object.hasOwn(MOSTRAL_ICONS, name) ? name : 'default'];
+  return ownEntry(MOSTRAL_ICONS, name) ?? defaultIcon;
 }

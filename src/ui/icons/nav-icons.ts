@@ -1,7 +1,13 @@
+import { ownEntry } from './mostral-icons';
+
 /** Outline icons for the quick buttons of the empty window: complete SVG elements, sized by whatever holds them. */
 
 const outline = (drawing: string) =>
   `<svg viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${drawing}</svg>`;
+
+const tag = outline(
+  '<path d="M3.5 3.5h8l9 9a1.5 1.5 0 0 1 0 2.1l-5.9 5.9a1.5 1.5 0 0 1-2.1 0l-9-9z"/><circle cx="8" cy="8" r="1.3"/>',
+);
 
 const NAV_ICONS: Readonly<Record<string, string>> = {
   cart: outline(
@@ -10,9 +16,7 @@ const NAV_ICONS: Readonly<Record<string, string>> = {
   truck: outline(
     '<path d="M5 17H2.5V5.5h11.3V17H9M13.8 9.5h4l3.7 4V17H20M16 17h-2.2"/><circle cx="7" cy="17.5" r="2"/><circle cx="18" cy="17.5" r="2"/>',
   ),
-  tag: outline(
-    '<path d="M3.5 3.5h8l9 9a1.5 1.5 0 0 1 0 2.1l-5.9 5.9a1.5 1.5 0 0 1-2.1 0l-9-9z"/><circle cx="8" cy="8" r="1.3"/>',
-  ),
+  tag,
   box: outline('<path d="m12 2.8 8.3 4.6v9.2L12 21.2l-8.3-4.6V7.4zM3.7 7.4 12 12l8.3-4.6M12 12v9.2"/>'),
   cash: outline(
     '<rect x="2.5" y="8.5" width="16.5" height="11" rx="1.5"/><circle cx="10.75" cy="14" r="2.5"/><path d="M5.5 5h14.5a1.5 1.5 0 0 1 1.5 1.5V16"/>',
@@ -25,7 +29,9 @@ const NAV_ICONS: Readonly<Record<string, string>> = {
   ),
   moon: outline('<path d="M20.5 14.2A8.5 8.5 0 1 1 9.8 3.5a6.8 6.8 0 0 0 10.7 10.7z"/>'),
   open: outline('<path d="M6.5 17.5l11-11M8.5 6.5h9v9"/>'),
-  logout: outline('<path d="M9.5 3.5H5A1.5 1.5 0 0 0 3.5 5v14A1.5 1.5 0 0 0 5 20.5h4.5M16 16.5l4.5-4.5L16 7.5M20.5 12H9.5"/>'),
+  logout: outline(
+    '<path d="M9.5 3.5H5A1.5 1.5 0 0 0 3.5 5v14A1.5 1.5 0 0 0 5 20.5h4.5M16 16.5l4.5-4.5L16 7.5M20.5 12H9.5"/>',
+  ),
   users: outline(
     '<circle cx="9" cy="8" r="3.5"/><path d="M2.5 20a6.5 6.5 0 0 1 13 0M15.5 4.8a3.5 3.5 0 0 1 0 6.4M18 14.2a6.5 6.5 0 0 1 3.5 5.8"/>',
   ),
@@ -40,5 +46,5 @@ const NAV_ICONS: Readonly<Record<string, string>> = {
 
 /** The outline icon of that name, or the tag for a name that has none. */
 export function navIcon(name: string): string {
-  return NAV_ICONS[Object.hasOwn(NAV_ICONS, name) ? name : 'tag'];
+  return ownEntry(NAV_ICONS, name) ?? tag;
 }

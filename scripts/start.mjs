@@ -1,0 +1,9 @@
+/** `npm start` and `npm run dev`: the whole set-up, then the terminal. */
+import { run, setUp } from './setup.mjs';
+
+await run(async () => {
+  setUp();
+  const { build } = await import('./build.mjs');
+  await build();
+  await import('../dist/host/entry.js');
+});

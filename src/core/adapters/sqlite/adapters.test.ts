@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { aProduct } from '../../testing/records';
+import { createTestShop } from '../../testing/shop';
+import { newEvent, record, runCommand } from '../../use-cases/frame';
+
+const later = () => new Promise((resolve) => setTimeout(resolve, 5));
+
+async function renaming() {
+  const shop = await createTestShop();
+  const { transactionManager, readModelStore } = shop;
+  const rename = (name: string, fail = false) =>
+    runCommand(shop, null, shop.as('admin'), async () => {
+      const event = newEvent(shop, shop.as('admin'), {
+        aggregateId: 'tienda',
+        aggregateType: 'location',
+        type: 'LocationUpdated',
+        payload: { name },
+      });
+      await record(shop, [event], () => readModelStore.saveLocation({ ...shop.tienda, name }));
+      await later();
+      if (fail) throw new Error('power cut');
+    });
+  const state = async () => ({
+    name: (await readModelStore.getLocationById('tienda'))?.name,
+    events: (await shop.eventStore.listByAggregate('tienda')).length,
+    pending: await shop.adapters.eventStore.countPending('shop'),
+  });
+  return { shop, transactionManager, rename, state };
+}
+
+test('a command that fails leaves neither event nor record nor queue behind, and lets the next one in', async () => {
+  const { rename, state } = await renaming();
+  const outcomes = await Promise.allSettled([rename('Lost', true), rename('Bodega')]);
+  expect(outcomes.map((outcome) => outcome.status)).toEqual(['rejected', 'fulfilled']);
+  expect(await state()).toEqual({ name: 'Bodega', events: 1, pending: 1 });
+});
+
+test('a command inside another shares its fate', async () => {
+  const { transactionManager, rename, state } = await renaming();
+  const both = transactionManager.runInTransaction(async () => {
+    await rename('Bodega');
+    throw new Error('refused');
+  });
+  await expect(both).rejects.toThrow('refused');
+  expect(await state()).toEqual({ name: 'Tienda', events: 0, pending: 0 });
+});
+
+test('an undone product change tells whoever keeps a copy of the catalogue', async () => {
+  const { shop, transactionManager, rename } = await renaming();
+  const { readModelStore } = shop;
+  const seen: number[] = [];
+  const undone = transactionManager.runInTransaction(async () => {
+    await readModelStore.saveProduct(aProduct('leche'));
+    seen.push(readModelStore.catalogueRevision());
+    throw new Error('refused');
+  });
+  await expect(undone).rejects.toThrow('refused');
+  const after = readModelStore.catalogueRevision();
+  expect(after).toBeGreaterThan(seen[0] ?? Number.NaN);
+  await rename('Bodega', true).catch(() => undefined);
+  expect(readModelStore.catalogueRevision()).toBe(after);
+});

@@ -1,0 +1,70 @@
+import DatabaseFile, { type Database } from 'better-sqlite3';
+import type {
+  ConcurrencyLockManager,
+  EventStore,
+  OperationIdempotencyStore,
+  RevaluationAuditStore,
+  SyncOutboxStore,
+  SyncPullCursorStore,
+  SyncQueue,
+  TenantConfigStore,
+} from '../../types/ports';
+import type { ReadModelStore } from '../../types/read-model-store';
+import { InMemoryConcurrencyLockManager, QueuedTransactionManager } from '../in-memory/transaction-manager';
+import type { EventLogReads } from './event-log';
+import { createSqliteCoreStore } from './store';
+
+/** What a terminal's file offers; every store field is the same object. */
+export interface SqliteCoreAdapters {
+  db: Database;
+  eventStore: EventStore & EventLogReads;
+  readModelStore: ReadModelStore;
+  syncQueue: SyncQueue;
+  tenantConfigStore: Required<TenantConfigStore>;
+  transactionManager: SqliteTransactionManager;
+  lockManager: ConcurrencyLockManager;
+  operationIdempotencyStore: OperationIdempotencyStore;
+  revaluationAuditStore: RevaluationAuditStore;
+  syncOutboxStore: SyncOutboxStore;
+  syncPullCursorStore: SyncPullCursorStore;
+}
+
+export class SqliteTransactionManager extends QueuedTransactionManager {
+  constructor(db: Database, rolledBack?: () => void) {
+    super({
+      begin: () => db.exec('BEGIN IMMEDIATE'),
+      commit: () => db.exec('COMMIT'),
+      rollback: () => {
+        db.exec('ROLLBACK');
+        rolledBack?.();
+      },
+    });
+  }
+}
+
+/** One process owns the file and its transactions run one by one: there is nothing to lock. */
+export class SqliteConcurrencyLockManager extends InMemoryConcurrencyLockManager {}
+
+/** Opens the terminal's file, making it when missing. */
+export function createSqliteCoreAdapters({ dbPath }: { dbPath: string }): SqliteCoreAdapters {
+  const db = new DatabaseFile(dbPath);
+  db.pragma('journal_mode = WAL');
+  // A shop's power fails: what the till has confirmed must be on the disk.
+  db.pragma('synchronous = FULL');
+  db.pragma('foreign_keys = ON');
+  db.pragma('busy_timeout = 5000');
+  const store = createSqliteCoreStore(db);
+  return {
+    db,
+    eventStore: store,
+    readModelStore: store,
+    syncQueue: store,
+    tenantConfigStore: store,
+    transactionManager: new SqliteTransactionManager(db, store.rolledBack),
+    lockManager: new SqliteConcurrencyLockManager(),
+    operationIdempotencyStore: store,
+    revaluationAuditStore: store,
+    syncOutboxStore: store,
+    syncPullCursorStore: store,
+  };
+}

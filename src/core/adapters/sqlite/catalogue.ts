@@ -1,0 +1,95 @@
+import type { ProductReadModel } from '../../types/products';
+import type { CatalogueRecords, FocusedReads } from '../../types/read-model-store';
+import * as tables from './record-tables';
+import { codedRecords, lowerCaseCode, records } from './records';
+import type { Statements } from './statements';
+import { WhereToLook } from './where-to-look';
+
+const presentationCodes = (product: ProductReadModel) =>
+  (product.presentations ?? []).flatMap(({ gtin }) => (gtin ? [gtin] : []));
+const extraCodes = (product: ProductReadModel) =>
+  (product.presentations ?? []).flatMap(({ extraGtins }) => extraGtins ?? []);
+
+export interface RollbackListener {
+  /** Products read and kept while a transaction had changed them are wrong once it is undone. */
+  rolledBack(): void;
+}
+
+export function catalogueRecords(
+  sql: Statements,
+): CatalogueRecords & Pick<FocusedReads, 'catalogueRevision'> & RollbackListener {
+  const products = codedRecords(sql, tables.products, { codeColumn: 'sku' });
+  const categories = codedRecords(sql, tables.categories);
+  const attributes = codedRecords(sql, tables.attributeDefinitions, { normalize: lowerCaseCode });
+  const priceLists = codedRecords(sql, tables.priceLists);
+  const promotions = records(sql, tables.promotions);
+  let revision = 0;
+  let savedInTransaction = false;
+
+  /** A scan must not open 50,000 products to find a box's barcode. */
+  const codesOfPresentations = new WhereToLook(() =>
+    sql.rows(
+      `SELECT code.value AS text, product.product_id AS recordId
+       FROM core_products AS product, json_each(product.model_json, '$.presentations') AS presentation,
+         json_each(json_insert(coalesce(json_extract(presentation.value, '$.extraGtins'), '[]'),
+           '$[#]', json_extract(presentation.value, '$.gtin'))) AS code
+       WHERE code.value <> ''`,
+    ),
+  );
+
+  async function getProductByGtin(tenantId: string, typed: string) {
+    const code = typed.trim();
+    const own = await products.first('tenant_id = ? AND gtin = ? AND active = 1', tenantId, code);
+    if (own) return own;
+    const found = await Promise.all(codesOfPresentations.recordsWith(code).map((id) => products.get(id)));
+    const candidates = found
+      .filter((product) => product !== null)
+      .filter((product) => product.tenantId === tenantId && product.active);
+    return (
+      candidates.find((product) => presentationCodes(product).includes(code)) ??
+      candidates.find((product) => extraCodes(product).includes(code)) ??
+      null
+    );
+  }
+
+  return {
+    catalogueRevision: () => revision,
+    rolledBack() {
+      if (savedInTransaction) revision += 1;
+      savedInTransaction = false;
+    },
+    async saveProduct(product) {
+      revision += 1;
+      savedInTransaction ||= sql.db.inTransaction;
+      await products.save(product);
+      codesOfPresentations.note([...presentationCodes(product), ...extraCodes(product)], product.productId);
+    },
+    getProductById: products.get,
+    getProductBySku: products.getByCode,
+    getProductByGtin,
+    listProducts: products.listActive('name'),
+
+    saveCategory: categories.save,
+    getCategoryById: categories.get,
+    getCategoryByCode: categories.getByCode,
+    listCategories: categories.listActive('name'),
+
+    saveAttributeDefinition: attributes.save,
+    getAttributeDefinitionById: attributes.get,
+    getAttributeDefinitionByCode: attributes.getByCode,
+    listAttributeDefinitions: async (tenantId, includeInactive) =>
+      (await attributes.listActive('attribute_id')(tenantId, includeInactive)).sort((one, other) =>
+        one.name.localeCompare(other.name),
+      ),
+
+    savePriceList: priceLists.save,
+    getPriceListById: priceLists.get,
+    getPriceListByCode: priceLists.getByCode,
+    listPriceLists: priceLists.listActive('name'),
+
+    savePromotion: promotions.save,
+    getPromotionById: promotions.get,
+    listPromotions: async (tenantId, includeInactive = false) =>
+      promotions.select(`tenant_id = ? ${includeInactive ? '' : 'AND active = 1'} ORDER BY starts_at DESC`, tenantId),
+  };
+}

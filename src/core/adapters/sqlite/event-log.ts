@@ -1,0 +1,228 @@
+import type { CompletedOperation, DomainEvent } from '../../types/events';
+import type {
+  EventStore,
+  OperationIdempotencyStore,
+  SyncOutboxStore,
+  SyncPullCursorStore,
+  SyncQueue,
+} from '../../types/ports';
+import type { Statements } from './statements';
+
+interface EventRow {
+  event_id: string;
+  tenant_id: string;
+  idempotency_key: string;
+  aggregate_id: string;
+  aggregate_type: string;
+  type: string;
+  payload_json: string;
+  device_ts: string;
+  actor_id: string;
+  terminal_id: string;
+  schema_version: string | null;
+}
+
+const eventOf = (row: EventRow): DomainEvent => ({
+  tenantId: row.tenant_id,
+  eventId: row.event_id,
+  idempotencyKey: row.idempotency_key,
+  aggregateId: row.aggregate_id,
+  aggregateType: row.aggregate_type,
+  schemaVersion: row.schema_version ?? '1',
+  type: row.type,
+  payload: JSON.parse(row.payload_json),
+  deviceTs: row.device_ts,
+  actorId: row.actor_id,
+  terminalId: row.terminal_id,
+});
+
+/** Reads of the log that the host needs beside the ports. */
+export interface EventLogReads {
+  /** The newest of a record's events of one type. */
+  latestEvent(tenantId: string, aggregateId: string, type: string): Promise<DomainEvent | null>;
+  /** "WorkerClockedIn" and "WorkerClockedOut", by device time. */
+  listAttendanceEvents(tenantId: string): Promise<DomainEvent[]>;
+  /** Events that the backend hasn't acknowledged yet. */
+  countPending(tenantId: string): Promise<number>;
+}
+
+export function eventLog(sql: Statements): EventStore & EventLogReads {
+  return {
+    async append(events) {
+      return events
+        .filter(
+          (event) =>
+            sql.run(
+              `INSERT INTO core_events (event_id, tenant_id, idempotency_key, aggregate_id, aggregate_type, type,
+                 payload_json, device_ts, actor_id, terminal_id, schema_version)
+               VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT (event_id) DO NOTHING`,
+              event.eventId,
+              event.tenantId,
+              event.idempotencyKey,
+              event.aggregateId,
+              event.aggregateType,
+              event.type,
+              JSON.stringify(event.payload ?? null),
+              event.deviceTs,
+              event.actorId,
+              event.terminalId,
+              event.schemaVersion,
+            ).changes > 0,
+        )
+        .map((event) => event.eventId);
+    },
+    async listByAggregate(aggregateId) {
+      return sql
+        .rows<EventRow>('SELECT * FROM core_events WHERE aggregate_id = ? ORDER BY device_ts, event_id', aggregateId)
+        .map(eventOf);
+    },
+    async latestEvent(tenantId, aggregateId, type) {
+      const row = sql.first<EventRow>(
+        `SELECT * FROM core_events WHERE aggregate_id = ? AND tenant_id = ? AND type = ?
+         ORDER BY device_ts DESC, event_id DESC LIMIT 1`,
+        aggregateId,
+        tenantId,
+        type,
+      );
+      return row ? eventOf(row) : null;
+    },
+    async listAttendanceEvents(tenantId) {
+      return sql
+        .rows<EventRow>(
+          `SELECT * FROM core_events WHERE tenant_id = ? AND type IN ('WorkerClockedIn', 'WorkerClockedOut')
+           ORDER BY device_ts`,
+          tenantId,
+        )
+        .map(eventOf);
+    },
+    async countPending(tenantId) {
+      const row = sql.first<{ pending: number }>(
+        'SELECT count(*) AS pending FROM core_sync_outbox WHERE tenant_id = ? AND dequeued_at IS NULL',
+        tenantId,
+      );
+      return row?.pending ?? 0;
+    },
+  };
+}
+
+/** In the order of queueing: a clock that was set back must not send a payment before its sale. */
+export function outbox(sql: Statements): SyncQueue & SyncOutboxStore {
+  const pending = (limit: number, tenantId?: string) => {
+    if (!(limit > 0)) return [];
+    return tenantId
+      ? sql.rows<{ event_id: string; event_json: string }>(
+          `SELECT event_id, event_json FROM core_sync_outbox WHERE tenant_id = ? AND dequeued_at IS NULL
+           ORDER BY outbox_id LIMIT ?`,
+          tenantId,
+          limit,
+        )
+      : sql.rows<{ event_id: string; event_json: string }>(
+          'SELECT event_id, event_json FROM core_sync_outbox WHERE dequeued_at IS NULL ORDER BY outbox_id LIMIT ?',
+          limit,
+        );
+  };
+  const markTaken = (eventIds: string[]) => {
+    if (eventIds.length === 0) return;
+    sql.run(
+      'UPDATE core_sync_outbox SET dequeued_at = ? WHERE event_id IN (SELECT value FROM json_each(?))',
+      new Date().toISOString(),
+      JSON.stringify(eventIds),
+    );
+  };
+  const eventOfRow = (row: { event_json: string }): DomainEvent => JSON.parse(row.event_json);
+
+  return {
+    async enqueue(events) {
+      for (const event of events) {
+        sql.run(
+          `INSERT INTO core_sync_outbox (tenant_id, event_id, event_json, created_at) VALUES (?, ?, ?, ?)
+           ON CONFLICT (event_id) DO NOTHING`,
+          event.tenantId,
+          event.eventId,
+          JSON.stringify(event),
+          new Date().toISOString(),
+        );
+      }
+    },
+    async dequeue(limit) {
+      const taken = pending(limit);
+      markTaken(taken.map((row) => row.event_id));
+      return taken.map(eventOfRow);
+    },
+    async listPending(limit, tenantId) {
+      return pending(limit, tenantId).map(eventOfRow);
+    },
+    async markSynced(eventIds) {
+      markTaken(eventIds);
+    },
+  };
+}
+
+export function pullCursors(sql: Statements): SyncPullCursorStore {
+  return {
+    async getCursor(tenantId) {
+      const row = sql.first<{ last_outbox_id: number }>(
+        'SELECT last_outbox_id FROM core_sync_pull_cursor WHERE tenant_id = ?',
+        tenantId,
+      );
+      return row?.last_outbox_id ?? 0;
+    },
+    async setCursor(tenantId, outboxId) {
+      sql.run(
+        `INSERT INTO core_sync_pull_cursor (tenant_id, last_outbox_id, updated_at) VALUES (?, ?, ?)
+         ON CONFLICT (tenant_id) DO UPDATE SET last_outbox_id = excluded.last_outbox_id,
+           updated_at = excluded.updated_at`,
+        tenantId,
+        outboxId,
+        new Date().toISOString(),
+      );
+    },
+  };
+}
+
+/** The first answer of a command with an operation id is the one that counts. */
+export function completedOperations(sql: Statements): OperationIdempotencyStore {
+  return {
+    async getCompletedOperation(tenantId, deviceId, operationType, operationId): Promise<CompletedOperation | null> {
+      const row = sql.first<{
+        request_schema_version: string;
+        request_fingerprint: string;
+        result_json: string;
+        executed_at: string;
+      }>(
+        `SELECT request_schema_version, request_fingerprint, result_json, executed_at FROM core_operation_idempotency
+         WHERE tenant_id = ? AND device_id = ? AND operation_type = ? AND operation_id = ?`,
+        tenantId,
+        deviceId,
+        operationType,
+        operationId,
+      );
+      if (!row) return null;
+      return {
+        tenantId,
+        deviceId,
+        operationType,
+        operationId,
+        requestSchemaVersion: row.request_schema_version,
+        requestFingerprint: row.request_fingerprint,
+        result: JSON.parse(row.result_json),
+        executedAt: row.executed_at,
+      };
+    },
+    async saveCompletedOperation(operation) {
+      sql.run(
+        `INSERT INTO core_operation_idempotency (tenant_id, device_id, operation_type, operation_id,
+           request_schema_version, request_fingerprint, result_json, executed_at)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`,
+        operation.tenantId,
+        operation.deviceId,
+        operation.operationType,
+        operation.operationId,
+        operation.requestSchemaVersion,
+        operation.requestFingerprint,
+        JSON.stringify(operation.result ?? null),
+        operation.executedAt,
+      );
+    },
+  };
+}

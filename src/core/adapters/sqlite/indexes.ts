@@ -1,0 +1,95 @@
+import type { Database } from 'better-sqlite3';
+import { indexStatement } from './table';
+
+const from = (field: string) => `json_extract(model_json, '$.${field}')`;
+const holds = (field: string) => `instr(model_json, '"${field}":') > 0`;
+
+/**
+ * The conditions and expressions behind the quick reads. SQLite takes an index only for a query that repeats its text
+ * word for word, so both sides take it from here.
+ */
+export const SALE_UNDELIVERED = `status = 'paid' AND ${from('deliveryStatus')} IN ('pending', 'partial')`;
+export const SALE_PROVISIONAL = `status = 'paid' AND ${holds('provisionalQuantity')}`;
+export const SALE_WITH_PROMOTION = holds('promotionId');
+export const SALE_CUSTOMER = from('customerId');
+/** Nearly every sale is paid in one or two payments; of the few others each payment is looked at. */
+export const SALE_SESSION = from('payments[0].sessionId');
+export const SALE_SECOND_SESSION = from('payments[1].sessionId');
+export const SALE_WITH_MORE_PAYMENTS = `json_array_length(model_json, '$.payments') > 2`;
+
+export const PRODUCT_OF = from('productId');
+export const SOURCE_OF = from('sourceId');
+export const TRANSFER_MOVEMENT = `${from('sourceType')} IN ('transfer_out', 'transfer_in', 'merma')`;
+export const WITH_SERIALS = holds('serialNumbers');
+
+export const CASH_SESSION_OF = from('sessionId');
+export const CONCEPT_OF = from('concept');
+export const TAKE_OF = from('takeId');
+export const APPLIED_TO_SALE = from('aplicadoAVenta');
+export const ORDER_OF = from('purchaseOrderId');
+export const SUPPLIER_OF = from('supplierId');
+export const STATUS_OF = from('status');
+
+/** Added to the file's own indexes: with them no read on the way of a sale grows with the shop's history. */
+const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
+  quick_sales_open: ['core_sales', `(tenant_id, created_at) WHERE status = 'open'`],
+  quick_sales_undelivered: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_UNDELIVERED}`],
+  quick_sales_provisional: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_PROVISIONAL}`],
+  quick_sales_promotion: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_PROMOTION}`],
+  quick_sales_customer: ['core_sales', `(tenant_id, ${SALE_CUSTOMER}, created_at) WHERE ${SALE_CUSTOMER} IS NOT NULL`],
+  quick_sales_session: ['core_sales', `(tenant_id, ${SALE_SESSION}) WHERE ${SALE_SESSION} IS NOT NULL`],
+  quick_sales_second_session: [
+    'core_sales',
+    `(tenant_id, ${SALE_SECOND_SESSION}) WHERE ${SALE_SECOND_SESSION} IS NOT NULL`,
+  ],
+  quick_sales_more_payments: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_MORE_PAYMENTS}`],
+  quick_sale_returns_applied: [
+    'core_sale_returns',
+    `(tenant_id, ${APPLIED_TO_SALE}) WHERE ${APPLIED_TO_SALE} IS NOT NULL`,
+  ],
+  quick_cash_movements_concept: [
+    'core_cash_movements',
+    `(tenant_id, ${CONCEPT_OF}, created_at) WHERE ${CONCEPT_OF} IS NOT NULL`,
+  ],
+  quick_customer_payments_session: [
+    'core_customer_payments',
+    `(tenant_id, ${CASH_SESSION_OF}, created_at) WHERE ${CASH_SESSION_OF} IS NOT NULL`,
+  ],
+  quick_supplier_payments_session: [
+    'core_supplier_payments',
+    `(tenant_id, ${CASH_SESSION_OF}, created_at) WHERE ${CASH_SESSION_OF} IS NOT NULL`,
+  ],
+
+  quick_stock_movements_product: ['core_stock_movements', `(tenant_id, ${PRODUCT_OF}, created_at)`],
+  quick_stock_movements_source: ['core_stock_movements', `(tenant_id, ${SOURCE_OF}, created_at)`],
+  quick_stock_movements_transfer: ['core_stock_movements', `(tenant_id, created_at) WHERE ${TRANSFER_MOVEMENT}`],
+  quick_stock_movements_serials: ['core_stock_movements', `(tenant_id, created_at) WHERE ${WITH_SERIALS}`],
+  quick_stock_balances_location: ['core_stock_balances', '(tenant_id, location_id)'],
+  quick_layers_position: [
+    'core_inventory_layers',
+    `(tenant_id, product_id, location_id, effective_at, created_at) WHERE status = 'open'`,
+  ],
+  quick_layers_open: ['core_inventory_layers', `(tenant_id, effective_at, created_at) WHERE status = 'open'`],
+  quick_layers_serials: [
+    'core_inventory_layers',
+    `(tenant_id, effective_at, created_at) WHERE status = 'open' AND ${WITH_SERIALS}`,
+  ],
+  quick_layers_source: ['core_inventory_layers', `(tenant_id, ${SOURCE_OF}, effective_at, created_at)`],
+  quick_adjustments_take: ['core_adjustments', `(tenant_id, ${TAKE_OF}) WHERE ${TAKE_OF} IS NOT NULL`],
+
+  quick_purchases_order: ['core_purchases', `(tenant_id, ${ORDER_OF}, created_at) WHERE ${ORDER_OF} IS NOT NULL`],
+  quick_purchases_supplier: ['core_purchases', `(tenant_id, ${SUPPLIER_OF}, created_at)`],
+  quick_purchases_status: ['core_purchases', `(tenant_id, ${STATUS_OF}, created_at)`],
+  quick_supplier_invoices_supplier: ['core_supplier_invoices', '(tenant_id, supplier_id, created_at)'],
+
+  quick_outbox_pending: ['core_sync_outbox', '(tenant_id, outbox_id) WHERE dequeued_at IS NULL'],
+  quick_events_attendance: [
+    'core_events',
+    `(tenant_id, device_ts) WHERE type IN ('WorkerClockedIn', 'WorkerClockedOut')`,
+  ],
+};
+
+/** On a large file of an earlier version this takes a while, once. */
+export function createQuickIndexes(db: Database) {
+  for (const [name, [table, covers]] of Object.entries(QUICK_INDEXES)) db.exec(indexStatement(table, name, covers));
+}

@@ -1,0 +1,205 @@
+import type { FocusedReads, InventoryRecords } from '../../types/read-model-store';
+import type { StockBalanceReadModel } from '../../types/stock';
+import { PRODUCT_OF, SOURCE_OF, TAKE_OF, TRANSFER_MOVEMENT, WITH_SERIALS } from './indexes';
+import * as tables from './record-tables';
+import { records } from './records';
+import type { SqlValue, Statements } from './statements';
+
+/** The order in which goods leave. */
+const LEAVING = 'effective_at, created_at';
+
+/** "?, ?, …" for a list of values. */
+const places = (values: unknown[]) => values.map(() => '?').join(', ');
+
+type InventoryFocusedReads = Pick<
+  FocusedReads,
+  | 'getStockMovementById'
+  | 'listStockMovementsByProduct'
+  | 'listStockMovementsBySource'
+  | 'listTransferMovements'
+  | 'listSerialMovements'
+  | 'listStockMovementsBetween'
+  | 'listStockBalances'
+  | 'listStockBalancesByProduct'
+  | 'listOpenInventoryLayers'
+  | 'listOpenInventoryLayersWithSerials'
+  | 'listInventoryLayersByProduct'
+  | 'listAdjustmentsByStatus'
+  | 'listAdjustmentsByTake'
+  | 'listTransfersByStatus'
+  | 'listLatestTransfers'
+>;
+
+export function inventoryRecords(sql: Statements): InventoryRecords & InventoryFocusedReads {
+  const movements = records(sql, tables.stockMovements);
+  const layers = records(sql, tables.inventoryLayers);
+  const variances = records(sql, tables.costVariances);
+  const adjustments = records(sql, tables.adjustments);
+  const takes = records(sql, tables.inventoryTakes);
+  const transfers = records(sql, tables.transfers);
+  const settlements = records(sql, tables.interSiteSettlements);
+
+  return {
+    ...stockBalances(sql),
+
+    appendStockMovements: movements.append,
+    getStockMovementById: movements.get,
+    listStockMovements: movements.list('created_at DESC'),
+    hasStockMovements: async (tenantId) =>
+      sql.first('SELECT 1 FROM core_stock_movements WHERE tenant_id = ? LIMIT 1', tenantId) !== undefined,
+    listStockMovementsSince: async (tenantId, locationId, since) =>
+      movements.select(
+        `tenant_id = ? AND created_at >= ? AND json_extract(model_json, '$.locationId') = ? ORDER BY created_at`,
+        tenantId,
+        since,
+        locationId,
+      ),
+    listStockMovementsByProduct: async (tenantId, productId, limit = -1) =>
+      movements.select(
+        `tenant_id = ? AND ${PRODUCT_OF} = ? ORDER BY created_at DESC LIMIT ?`,
+        tenantId,
+        productId,
+        limit,
+      ),
+    listStockMovementsBySource: movements.where(`tenant_id = ? AND ${SOURCE_OF} = ? ORDER BY created_at DESC`),
+    listTransferMovements: movements.where(`tenant_id = ? AND ${TRANSFER_MOVEMENT} ORDER BY created_at DESC`),
+    listSerialMovements: movements.where(`tenant_id = ? AND ${WITH_SERIALS} ORDER BY created_at DESC`),
+    listStockMovementsBetween: async (tenantId, from, to = '9999') =>
+      movements.select(
+        'tenant_id = ? AND created_at >= ? AND created_at < ? ORDER BY created_at DESC',
+        tenantId,
+        from,
+        to,
+      ),
+
+    saveInventoryLayer: layers.save,
+    getInventoryLayerById: layers.get,
+    async listInventoryLayersByProductLocation(tenantId, productId, locationId, ownership, agreementId, openOnly) {
+      const values: SqlValue[] = [tenantId, productId, locationId];
+      let condition = 'tenant_id = ? AND product_id = ? AND location_id = ?';
+      if (ownership != null) {
+        condition += ' AND ownership = ?';
+        values.push(ownership);
+      }
+      if (agreementId != null) {
+        condition += ' AND consignment_agreement_id = ?';
+        values.push(agreementId);
+      }
+      if (openOnly) condition += " AND status = 'open'";
+      return layers.select(`${condition} ORDER BY ${LEAVING}`, ...values);
+    },
+    listInventoryLayers: layers.list(LEAVING),
+    async listInventoryLayersBySource(tenantId, sourceId, sourceLineId) {
+      const found = layers.select(`tenant_id = ? AND ${SOURCE_OF} = ? ORDER BY ${LEAVING}`, tenantId, sourceId);
+      return sourceLineId == null ? found : found.filter((layer) => layer.sourceLineId === sourceLineId);
+    },
+    listOpenInventoryLayers: layers.where(`tenant_id = ? AND status = 'open' ORDER BY ${LEAVING}`),
+    listOpenInventoryLayersWithSerials: layers.where(
+      `tenant_id = ? AND status = 'open' AND ${WITH_SERIALS} ORDER BY ${LEAVING}`,
+    ),
+    listInventoryLayersByProduct: async (tenantId, productId, openOnly) =>
+      layers.select(
+        `tenant_id = ? AND product_id = ? ${openOnly ? "AND status = 'open'" : ''} ORDER BY ${LEAVING}`,
+        tenantId,
+        productId,
+      ),
+
+    saveCostVariance: (variance) => variances.append([variance]),
+    listCostVariances: variances.list('created_at DESC'),
+
+    saveAdjustment: adjustments.save,
+    getAdjustmentById: adjustments.get,
+    listAdjustments: adjustments.list('created_at'),
+    listAdjustmentsByStatus: async (tenantId, statuses) =>
+      adjustments.select(
+        `tenant_id = ? AND status IN (${places(statuses)}) ORDER BY +created_at`,
+        tenantId,
+        ...statuses,
+      ),
+    listAdjustmentsByTake: adjustments.where(`tenant_id = ? AND ${TAKE_OF} = ? ORDER BY +created_at`),
+
+    saveInventoryTake: takes.save,
+    getInventoryTakeById: takes.get,
+    listInventoryTakes: takes.list('created_at'),
+
+    saveTransfer: transfers.save,
+    getTransferById: transfers.get,
+    listTransfers: transfers.list('created_at'),
+    listTransfersByStatus: async (tenantId, statuses) =>
+      transfers.select(`tenant_id = ? AND status IN (${places(statuses)}) ORDER BY +created_at`, tenantId, ...statuses),
+    listLatestTransfers: transfers.where('tenant_id = ? ORDER BY created_at DESC LIMIT ?'),
+
+    saveInterSiteSettlement: settlements.save,
+    getInterSiteSettlement: settlements.get,
+    listInterSiteSettlements: settlements.list('settlement_id'),
+  };
+}
+
+interface BalanceRow {
+  tenant_id: string;
+  product_id: string;
+  location_id: string;
+  ownership: StockBalanceReadModel['ownership'];
+  consignment_agreement_id: string;
+  quantity: number;
+  updated_at: string;
+}
+
+const balanceOf = (row: BalanceRow): StockBalanceReadModel => ({
+  tenantId: row.tenant_id,
+  productId: row.product_id,
+  locationId: row.location_id,
+  ownership: row.ownership,
+  ...(row.consignment_agreement_id && { consignmentAgreementId: row.consignment_agreement_id }),
+  quantity: row.quantity,
+  updatedAt: row.updated_at,
+});
+
+/** Balances are columns only: every sale changes them. */
+function stockBalances(sql: Statements) {
+  const select = (condition: string, ...values: string[]) =>
+    sql.rows<BalanceRow>(`SELECT * FROM core_stock_balances WHERE ${condition}`, ...values).map(balanceOf);
+
+  return {
+    async getStockBalance(
+      tenantId: string,
+      productId: string,
+      locationId: string,
+      ownership: StockBalanceReadModel['ownership'] = 'owned',
+      consignmentAgreementId?: string,
+    ): Promise<StockBalanceReadModel | null> {
+      const [balance] = select(
+        `tenant_id = ? AND product_id = ? AND location_id = ? AND ownership = ? AND consignment_agreement_id = ?`,
+        tenantId,
+        productId,
+        locationId,
+        ownership,
+        consignmentAgreementId ?? '',
+      );
+      return balance ?? null;
+    },
+    listStockBalancesByProductLocation: async (tenantId: string, productId: string, locationId: string) =>
+      select('tenant_id = ? AND product_id = ? AND location_id = ?', tenantId, productId, locationId),
+    listStockBalancesByLocation: async (tenantId: string, locationId: string) =>
+      select('tenant_id = ? AND location_id = ?', tenantId, locationId),
+    listStockBalancesByProduct: async (tenantId: string, productId: string) =>
+      select('tenant_id = ? AND product_id = ?', tenantId, productId),
+    listStockBalances: async (tenantId: string) => select('tenant_id = ?', tenantId),
+    async saveStockBalance(balance: StockBalanceReadModel) {
+      sql.run(
+        `INSERT INTO core_stock_balances
+           (tenant_id, product_id, location_id, ownership, consignment_agreement_id, quantity, updated_at)
+         VALUES (?, ?, ?, ?, ?, ?, ?)
+         ON CONFLICT (tenant_id, product_id, location_id, ownership, consignment_agreement_id)
+         DO UPDATE SET quantity = excluded.quantity, updated_at = excluded.updated_at`,
+        balance.tenantId,
+        balance.productId,
+        balance.locationId,
+        balance.ownership,
+        balance.consignmentAgreementId ?? '',
+        balance.quantity,
+        balance.updatedAt,
+      );
+    },
+  };
+}

@@ -1,0 +1,191 @@
+import type { FocusedReads, PurchasingRecords } from '../../types/read-model-store';
+import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
+import { CASH_SESSION_OF, ORDER_OF, STATUS_OF, SUPPLIER_OF } from './indexes';
+import * as tables from './record-tables';
+import { codedRecords, records } from './records';
+import type { Statements } from './statements';
+import { WhereToLook } from './where-to-look';
+
+type PurchasingFocusedReads = Pick<
+  FocusedReads,
+  | 'listPurchasesByOrder'
+  | 'listPurchasesBySupplier'
+  | 'listPurchasesByProduct'
+  | 'listPurchasesByStatus'
+  | 'listSupplierInvoicesBySupplier'
+  | 'listSupplierPaymentsByCashSession'
+  | 'saveIncomingSupplierInvoice'
+>;
+
+const latestChangeFirst = (one: { updatedAt: string }, other: { updatedAt: string }) =>
+  one.updatedAt > other.updatedAt ? -1 : Number(one.updatedAt < other.updatedAt);
+
+export function purchasingRecords(sql: Statements): PurchasingRecords & PurchasingFocusedReads {
+  const suppliers = codedRecords(sql, tables.suppliers);
+  const orders = records(sql, tables.purchaseOrders);
+  const returns = records(sql, tables.supplierReturns);
+  const payments = records(sql, tables.supplierPayments);
+  const credits = records(sql, tables.supplierCreditEntries);
+  const agreements = records(sql, tables.consignmentAgreements);
+  const settlements = records(sql, tables.consignmentSettlements);
+
+  return {
+    saveSupplier: suppliers.save,
+    getSupplierById: suppliers.get,
+    getSupplierByCode: suppliers.getByCode,
+    listSuppliers: suppliers.listActive('name'),
+
+    ...receipts(sql),
+    savePurchaseOrder: orders.save,
+    getPurchaseOrderById: orders.get,
+    listPurchaseOrders: orders.list('created_at DESC'),
+    ...invoices(sql),
+    saveSupplierReturn: returns.save,
+    getSupplierReturnById: returns.get,
+    listSupplierReturns: returns.list('created_at'),
+
+    saveSupplierPayment: payments.save,
+    listSupplierPayments: payments.listOf('supplier_id'),
+    listSupplierPaymentsByCashSession: payments.where(`tenant_id = ? AND ${CASH_SESSION_OF} = ? ORDER BY created_at`),
+    saveSupplierCreditEntry: credits.save,
+    listSupplierCreditEntries: credits.listOf('supplier_id'),
+
+    saveConsignmentAgreement: agreements.save,
+    getConsignmentAgreementById: agreements.get,
+    listConsignmentAgreements: agreements.list('created_at DESC'),
+    saveConsignmentSettlement: settlements.save,
+    getConsignmentSettlementById: settlements.get,
+    listConsignmentSettlements: settlements.list('created_at DESC'),
+
+    ...landedCosts(sql),
+    ...replenishment(sql),
+  };
+}
+
+function receipts(sql: Statements) {
+  const purchases = records(sql, tables.purchases);
+  const receivedProducts = new WhereToLook(() =>
+    sql.rows(
+      `SELECT json_extract(item.value, '$.productId') AS text, purchase.purchase_id AS recordId
+       FROM core_purchases AS purchase, json_each(purchase.model_json, '$.items') AS item`,
+    ),
+  );
+
+  const operations: Pick<
+    PurchasingRecords & FocusedReads,
+    | 'savePurchase'
+    | 'getPurchaseById'
+    | 'listPurchases'
+    | 'listPurchasesByOrder'
+    | 'listPurchasesBySupplier'
+    | 'listPurchasesByProduct'
+    | 'listPurchasesByStatus'
+  > = {
+    async savePurchase(purchase) {
+      await purchases.save(purchase);
+      receivedProducts.note(
+        purchase.items.map((item) => item.productId),
+        purchase.purchaseId,
+      );
+    },
+    getPurchaseById: purchases.get,
+    listPurchases: purchases.list('created_at DESC'),
+    listPurchasesByOrder: purchases.where(`tenant_id = ? AND ${ORDER_OF} = ? ORDER BY created_at DESC`),
+    listPurchasesBySupplier: purchases.where(`tenant_id = ? AND ${SUPPLIER_OF} = ? ORDER BY created_at DESC`),
+    async listPurchasesByProduct(tenantId, productId) {
+      const found = await Promise.all(receivedProducts.recordsWith(productId).map((id) => purchases.get(id)));
+      return found
+        .filter((purchase) => purchase !== null)
+        .filter((purchase) => purchase.tenantId === tenantId)
+        .filter((purchase) => purchase.items.some((item) => item.productId === productId))
+        .sort((one, other) => (one.createdAt > other.createdAt ? -1 : Number(one.createdAt < other.createdAt)));
+    },
+    listPurchasesByStatus: async (tenantId, statuses) =>
+      purchases.select(
+        `tenant_id = ? AND ${STATUS_OF} IN (${statuses.map(() => '?').join(', ')}) ORDER BY created_at DESC`,
+        tenantId,
+        ...statuses,
+      ),
+  };
+  return operations;
+}
+
+function invoices(sql: Statements) {
+  const stored = records(sql, tables.supplierInvoices);
+
+  /** Two terminals may have entered the same paper while offline: both are kept, and a person cancels one. */
+  async function saveBesideTwin(invoice: SupplierInvoiceReadModel) {
+    const twin = sql.first(
+      `SELECT 1 FROM core_supplier_invoices
+       WHERE tenant_id = ? AND supplier_id = ? AND serie = ? AND correlativo = ? AND invoice_id <> ?
+         AND status <> 'cancelled' AND serie <> '' AND correlativo <> ''`,
+      invoice.tenantId,
+      invoice.supplierId,
+      invoice.serie ?? '',
+      invoice.correlativo ?? '',
+      invoice.invoiceId,
+    );
+    await stored.save(invoice, twin && invoice.status !== 'cancelled' ? { serie: '', correlativo: '' } : undefined);
+  }
+
+  return {
+    async saveSupplierInvoice(invoice: SupplierInvoiceReadModel) {
+      const known = await stored.get(invoice.invoiceId);
+      await (known ? saveBesideTwin(invoice) : stored.save(invoice));
+    },
+    saveIncomingSupplierInvoice: saveBesideTwin,
+    getSupplierInvoiceById: stored.get,
+    listSupplierInvoices: stored.list('created_at'),
+    listSupplierInvoicesBySupplier: stored.where<[tenantId: string, supplierId: string]>(
+      'tenant_id = ? AND supplier_id = ? ORDER BY created_at',
+    ),
+  };
+}
+
+function landedCosts(sql: Statements) {
+  const stored = records(sql, tables.landedCosts);
+  const listLandedCosts = async (tenantId: string) => stored.select('tenant_id = ?', tenantId).sort(latestChangeFirst);
+
+  return {
+    saveLandedCost: stored.save,
+    async removeLandedCost(tenantId: string, landedCostId: string) {
+      sql.run('DELETE FROM core_landed_costs WHERE landed_cost_id = ? AND tenant_id = ?', landedCostId, tenantId);
+    },
+    getLandedCostById: stored.get,
+    listLandedCosts,
+    listLandedCostsByPurchase: async (tenantId: string, purchaseId: string) =>
+      (await listLandedCosts(tenantId)).filter((landedCost) => landedCost.purchaseIds.includes(purchaseId)),
+  };
+}
+
+function replenishment(sql: Statements) {
+  const rules = records(sql, tables.reorderRules);
+  const drafts = records(sql, tables.reorderDrafts);
+  const references = records(sql, tables.storeRestockReferences);
+  const claims = records(sql, tables.storeRestockClaims);
+  const claimedAt = "json_extract(model_json, '$.claimedAt')";
+
+  return {
+    saveReorderRule: rules.save,
+    getReorderRule: rules.get,
+    listReorderRules: rules.list('product_id, location_id'),
+    saveReorderDraft: drafts.save,
+    getReorderDraft: drafts.get,
+    async deleteReorderDraft(draftId: string) {
+      sql.run('DELETE FROM core_reorder_drafts WHERE draft_id = ?', draftId);
+    },
+    listReorderDrafts: async (tenantId: string) => drafts.select('tenant_id = ?', tenantId).sort(latestChangeFirst),
+
+    saveStoreRestockReference: references.save,
+    getLatestStoreRestockReference: (tenantId: string, siteId: string) =>
+      references.first('tenant_id = ? AND site_id = ? ORDER BY taken_at DESC', tenantId, siteId),
+    saveStoreRestockClaim: claims.save,
+    getStoreRestockClaimById: claims.get,
+    listOpenStoreRestockClaims: claims.where<[tenantId: string, siteId: string]>(
+      "tenant_id = ? AND site_id = ? AND status = 'open'",
+    ),
+    listStoreRestockClaims: claims.where<[tenantId: string, siteId: string, from: string, to: string]>(
+      `tenant_id = ? AND site_id = ? AND ${claimedAt} >= ? AND ${claimedAt} <= ? ORDER BY ${claimedAt}`,
+    ),
+  };
+}

@@ -1,0 +1,55 @@
+import DatabaseFile from 'better-sqlite3';
+import { expect, test } from 'vitest';
+import { createSqliteCoreStore } from './store';
+
+test('a file of an earlier version gains its columns and keeps its rows', async () => {
+  const db = new DatabaseFile(':memory:');
+  db.exec(`
+    CREATE TABLE core_products (product_id TEXT PRIMARY KEY, tenant_id TEXT NOT NULL, sku TEXT NOT NULL,
+      name TEXT NOT NULL, active INTEGER NOT NULL, model_json TEXT NOT NULL);
+    INSERT INTO core_products VALUES ('p1', 'shop', 'LECHE', 'Leche', 1, '{"productId":"p1","name":"Leche"}');
+    CREATE TABLE core_tenant_config (tenant_id TEXT PRIMARY KEY, measurement_mode TEXT NOT NULL,
+      procurement_mode TEXT NOT NULL, inventory_policy TEXT NOT NULL, stock_rotation_policy TEXT NOT NULL,
+      cost_method TEXT NOT NULL, payment_policy TEXT NOT NULL, payment_methods TEXT NOT NULL, updated_at TEXT NOT NULL);
+    INSERT INTO core_tenant_config VALUES ('shop', 'simple', 'direct_purchase_only', 'no_negative_stock', 'FIFO',
+      'AVG', 'full_only', '[]', '2024-01-01T00:00:00.000Z');
+    CREATE TABLE core_supplier_invoices (invoice_id TEXT PRIMARY KEY, tenant_id TEXT NOT NULL,
+      supplier_id TEXT NOT NULL, serie TEXT NOT NULL, correlativo TEXT NOT NULL, status TEXT NOT NULL,
+      created_at TEXT NOT NULL, model_json TEXT NOT NULL);
+    CREATE UNIQUE INDEX uq_core_supplier_invoices_identity
+      ON core_supplier_invoices (tenant_id, supplier_id, serie, correlativo);
+    INSERT INTO core_supplier_invoices VALUES ('i1', 'shop', 's1', 'F001', '12', 'cancelled', '2024', '{}');
+  `);
+
+  const store = createSqliteCoreStore(db);
+
+  expect(await store.listProducts('shop')).toEqual([{ productId: 'p1', name: 'Leche' }]);
+  expect(await store.getByTenantId('shop')).toMatchObject({
+    measurementMode: 'simple',
+    operationMode: 'full',
+    layawayDays: 30,
+    practiceEnabled: true,
+    requireShiftLogin: false,
+  });
+  // The old index counted cancelled invoices; their number is free now.
+  const enterAgain = `INSERT INTO core_supplier_invoices VALUES (?, 'shop', 's1', 'F001', '12', 'registered', '2025', '{}')`;
+  db.prepare(enterAgain).run('i2');
+  expect(() => db.prepare(enterAgain).run('i3')).toThrow('UNIQUE');
+});
+
+test('opening an up-to-date file again changes nothing', () => {
+  const db = new DatabaseFile(':memory:');
+  const schema = () => db.prepare('SELECT type, name, sql FROM sqlite_master ORDER BY name').all();
+  createSqliteCoreStore(db);
+  const first = schema();
+  createSqliteCoreStore(db);
+  expect(schema()).toEqual(first);
+
+  const own = db.prepare(`
+    SELECT type, count(*) AS count FROM sqlite_master
+    WHERE name NOT LIKE 'sqlite_%' AND name NOT LIKE 'quick_%' GROUP BY type ORDER BY type`);
+  expect(own.all()).toEqual([
+    { type: 'index', count: 50 },
+    { type: 'table', count: 51 },
+  ]);
+});

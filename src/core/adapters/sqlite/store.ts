@@ -1,0 +1,100 @@
+import type { Database } from 'better-sqlite3';
+import type {
+  EventStore,
+  OperationIdempotencyStore,
+  RevaluationAuditStore,
+  SyncOutboxStore,
+  SyncPullCursorStore,
+  SyncQueue,
+  TenantConfigStore,
+} from '../../types/ports';
+import type { DocumentCounters, ReadModelStore } from '../../types/read-model-store';
+import { catalogueRecords, type RollbackListener } from './catalogue';
+import { completedOperations, type EventLogReads, eventLog, outbox, pullCursors } from './event-log';
+import { createQuickIndexes } from './indexes';
+import { inventoryRecords } from './inventory';
+import { migrate } from './migrations';
+import { placeRecords } from './places';
+import { purchasingRecords } from './purchasing';
+import * as tables from './record-tables';
+import { records } from './records';
+import { salesRecords } from './sales';
+import { createIndexes, createTables } from './schema';
+import { Statements } from './statements';
+import { tenantConfigStore } from './tenant-config';
+
+/** The terminal's only store: whatever one port writes, the others see at once, within the same transaction. */
+export type SqliteCoreStore = EventStore &
+  EventLogReads &
+  SyncQueue &
+  SyncOutboxStore &
+  SyncPullCursorStore &
+  OperationIdempotencyStore &
+  Required<TenantConfigStore> &
+  ReadModelStore &
+  RollbackListener;
+
+/** Brings the file up to date first; a file that can't be is an error. */
+export function createSqliteCoreStore(db: Database): SqliteCoreStore {
+  createTables(db);
+  migrate(db);
+  createIndexes(db);
+  createQuickIndexes(db);
+  const sql = new Statements(db);
+  return {
+    ...eventLog(sql),
+    ...outbox(sql),
+    ...pullCursors(sql),
+    ...completedOperations(sql),
+    ...tenantConfigStore(sql),
+    ...documentCounters(sql),
+    ...revaluationAudit(sql),
+    ...catalogueRecords(sql),
+    ...inventoryRecords(sql),
+    ...salesRecords(sql),
+    ...purchasingRecords(sql),
+    ...placeRecords(sql),
+  };
+}
+
+function documentCounters(sql: Statements): DocumentCounters {
+  return {
+    async nextDocumentNumber(tenantId, docType, series) {
+      const counter = sql.first<{ last_number: number }>(
+        `INSERT INTO core_document_counters (tenant_id, doc_type, terminal_id, last_number) VALUES (?, ?, ?, 1)
+         ON CONFLICT (tenant_id, doc_type, terminal_id) DO UPDATE SET last_number = last_number + 1
+         RETURNING last_number`,
+        tenantId,
+        docType,
+        series,
+      );
+      if (!counter) throw new Error('The document counter gave no number.');
+      return counter.last_number;
+    },
+    async observeDocumentNumber(tenantId, docType, series, number) {
+      sql.run(
+        `INSERT INTO core_document_counters (tenant_id, doc_type, terminal_id, last_number) VALUES (?, ?, ?, ?)
+         ON CONFLICT (tenant_id, doc_type, terminal_id)
+         DO UPDATE SET last_number = max(last_number, excluded.last_number)`,
+        tenantId,
+        docType,
+        series,
+        number,
+      );
+    },
+  };
+}
+
+function revaluationAudit(sql: Statements): RevaluationAuditStore {
+  const runs = records(sql, tables.revaluationRuns);
+  const diffs = records(sql, tables.revaluationSaleDiffs);
+  return {
+    saveRevaluationRun: runs.save,
+    listRevaluationRuns: runs.list('finished_at DESC'),
+    appendRevaluationSaleDiffs: diffs.append,
+    listRevaluationSaleDiffs: async (tenantId, runId) =>
+      runId
+        ? diffs.select('tenant_id = ? AND run_id = ? ORDER BY recorded_at DESC', tenantId, runId)
+        : diffs.select('tenant_id = ? ORDER BY recorded_at DESC', tenantId),
+  };
+}

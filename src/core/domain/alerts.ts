@@ -1,0 +1,162 @@
+import type { Actor } from '../types/actor';
+import type { CustomerAgingRow } from '../types/customers';
+import type { AlertNotification } from '../types/notifications';
+import { computeInvoiceMatch, type MatchableInvoice, type MatchableReceipt } from './invoice-match';
+import { amountText, bySeverityThenTime, canSeeNotification, plainAmount, quantityText } from './notifications';
+import { reorderUrgency } from './reorder-urgency';
+import { roundMoney } from './rounding';
+
+/** What the alerts are read from; a product or place without a name shows its id. */
+export interface NotificationInputs {
+  reorder: readonly {
+    productId: string;
+    locationId: string;
+    onHand: number;
+    reorderPoint: number;
+    /** Null without demand. */
+    daysOfCover: number | null;
+    needsReorder: boolean;
+  }[];
+  /** Sites whose shop floor waits for goods. */
+  storeRestock?: readonly { siteId: string; siteName: string; pending: number; late: number }[];
+  expiring: readonly {
+    productId: string;
+    name: string;
+    locationId: string;
+    lotCode?: string;
+    expiresAt: string;
+    remainingQuantity: number;
+  }[];
+  invoices: readonly (MatchableInvoice & {
+    invoiceId: string;
+    status: string;
+    /** Set once an administrator accepted the difference. */
+    matchReview?: unknown;
+    supplierName: string;
+    /** Both empty on a purchase without document, which has an internal number instead. */
+    serie: string;
+    correlativo: string;
+    internalNumber?: string;
+    createdAt: string;
+  })[];
+  purchases: readonly MatchableReceipt[];
+  tolerancePct?: number;
+  toleranceAmount?: number;
+  aging: readonly CustomerAgingRow[];
+  productNameById: ReadonlyMap<string, string>;
+  locationNameById: ReadonlyMap<string, string>;
+}
+
+/** What needs doing now; an alert lasts as long as its cause. */
+export function buildNotifications(inputs: NotificationInputs, actor: Actor, now: string): AlertNotification[] {
+  return [
+    ...restockAlerts(inputs, now),
+    ...storeRestockAlerts(inputs, now),
+    ...expiryAlerts(inputs, now),
+    ...invoiceAlerts(inputs),
+    ...overdueAlerts(inputs, now),
+  ]
+    .filter(({ category }) => canSeeNotification(actor, category))
+    .sort(bySeverityThenTime);
+}
+
+const counted = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`;
+
+function restockAlerts({ reorder, productNameById, locationNameById }: NotificationInputs, now: string) {
+  return reorder
+    .filter(({ needsReorder }) => needsReorder)
+    .map(({ productId, locationId, onHand, reorderPoint, daysOfCover }): AlertNotification => {
+      const urgency = reorderUrgency(daysOfCover);
+      const name = productNameById.get(productId) ?? productId;
+      const place = locationNameById.get(locationId) ?? locationId;
+      const cover = daysOfCover === null ? '' : ` · ${quantityText(daysOfCover)}d de cobertura`;
+      return {
+        id: `restock:${productId}:${locationId}`,
+        kind: 'alert',
+        category: 'restock',
+        severity: onHand <= 0 || urgency === 'urgent' ? 'danger' : urgency === 'soon' ? 'warn' : 'info',
+        title: `${onHand <= 0 ? 'Sin stock' : 'Reponer'}: ${name}`,
+        detail: `${quantityText(onHand)}/${quantityText(reorderPoint)} en ${place}${cover}`,
+        timestamp: now,
+        target: { kind: 'reabastecimiento', id: productId, locationId },
+      };
+    });
+}
+
+function storeRestockAlerts({ storeRestock = [] }: NotificationInputs, now: string) {
+  return storeRestock.map(
+    ({ siteId, siteName, pending, late }): AlertNotification => ({
+      id: `store-restock:${siteId}`,
+      kind: 'alert',
+      category: 'store_restock',
+      severity: late > 0 ? 'danger' : 'warn',
+      title: `Reponer tienda: ${counted(pending, 'producto', 'productos')}`,
+      detail: late > 0 ? `${siteName} · ${counted(late, 'atrasado', 'atrasados')}` : siteName,
+      timestamp: now,
+      target: { kind: 'reponer-tienda' },
+    }),
+  );
+}
+
+function expiryAlerts({ expiring, locationNameById }: NotificationInputs, now: string) {
+  return expiring
+    .filter(({ remainingQuantity }) => remainingQuantity > 0)
+    .map(({ productId, name, locationId, lotCode, expiresAt, remainingQuantity }): AlertNotification => {
+      const expired = expiresAt <= now;
+      const place = locationNameById.get(locationId) ?? locationId;
+      return {
+        id: `expiry:${productId}:${lotCode || expiresAt}`,
+        kind: 'alert',
+        category: 'expiry',
+        severity: expired ? 'danger' : 'warn',
+        title: `${expired ? 'Vencido' : 'Por vencer'}: ${name || productId}`,
+        detail: `${quantityText(remainingQuantity)} u · vence ${expiresAt.slice(0, 10)} · ${place}`,
+        timestamp: expiresAt,
+        target: { kind: 'inventario', id: productId },
+      };
+    });
+}
+
+/** Invoices that ask for another amount than what was received, until an administrator accepts the difference. */
+function invoiceAlerts({ invoices, purchases, tolerancePct, toleranceAmount }: NotificationInputs) {
+  return invoices
+    .filter(({ status, matchReview }) => status !== 'cancelled' && !matchReview)
+    .flatMap((invoice): AlertNotification[] => {
+      const match = computeInvoiceMatch(invoice, purchases, tolerancePct, toleranceAmount);
+      if (match.status !== 'discrepancy') return [];
+      const { invoiceId, supplierName, serie, correlativo, internalNumber, createdAt } = invoice;
+      const sides = `fact. ${plainAmount(match.invoicedTotal)} vs recib. ${plainAmount(match.receivedTotal)}`;
+      return [
+        {
+          id: `invoice:${invoiceId}`,
+          kind: 'alert',
+          category: 'invoice_approval',
+          severity: 'warn',
+          title: `Factura por aprobar: ${supplierName}`,
+          detail: `${internalNumber ?? `${serie}-${correlativo}`} · dif ${amountText(match.delta)} (${sides})`,
+          timestamp: createdAt,
+          target: { kind: 'facturas-compra', id: invoiceId },
+        },
+      ];
+    });
+}
+
+function overdueAlerts({ aging }: NotificationInputs, now: string) {
+  return aging.flatMap(({ customerId, name, b0_30, b31_60, b61_90, b90plus }): AlertNotification[] => {
+    const overdue = roundMoney(b0_30 + b31_60 + b61_90 + b90plus);
+    if (overdue <= 0.01) return [];
+    const longOverdue = b90plus > 0.01;
+    return [
+      {
+        id: `ar:${customerId}`,
+        kind: 'alert',
+        category: 'ar_overdue',
+        severity: longOverdue ? 'danger' : 'warn',
+        title: `Crédito vencido: ${name}`,
+        detail: `${amountText(overdue)} vencido${longOverdue ? ` · ${amountText(b90plus)} +90d` : ''}`,
+        timestamp: now,
+        target: { kind: 'cuentas-cobrar', id: customerId },
+      },
+    ];
+  });
+}

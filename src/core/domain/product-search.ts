@@ -1,0 +1,94 @@
+import type { ProductReadModel } from '../types/products';
+import { codigosDelProducto, comparableCode } from './product-model';
+import { fold } from './text';
+
+/** Closes each text of a product; nobody can type it. */
+const END = '\0';
+
+interface Entry {
+  product: ProductReadModel;
+  /** Name, SKU, the product's own barcode, those of its presentations: folded, each closed by `END`. */
+  text: string;
+  nameEnd: number;
+  /** Where SKU and own barcode end: typing their start counts more than that of a presentation's code. */
+  ownCodesEnd: number;
+}
+
+/** A product list with its texts folded, sorted and mapped once, so that no key press does it again. */
+export interface ProductIndex {
+  readonly entries: readonly Entry[];
+  readonly byName: readonly Entry[];
+  readonly byCode: ReadonlyMap<string, ProductReadModel>;
+}
+
+/** As names and codes are compared: any blank counts as a space. */
+const searchable = (text: string) => fold(text).replace(/\s/g, ' ');
+
+const spanish = new Intl.Collator('es');
+
+export function indexProducts(products: readonly ProductReadModel[]): ProductIndex {
+  const byCode = new Map<string, ProductReadModel>();
+  const entries = products.map((product) => {
+    const codes = [product.sku, ...codigosDelProducto(product)];
+    for (const code of codes.map(comparableCode)) {
+      const known = byCode.get(code);
+      if (!known || (product.active && !known.active)) byCode.set(code, product);
+    }
+    return foldProduct(product, codes);
+  });
+  const byName = entries.toSorted((one, other) => spanish.compare(one.product.name, other.product.name));
+  return { entries, byName, byCode };
+}
+
+function foldProduct(product: ProductReadModel, codes: string[]): Entry {
+  const name = searchable(product.name) + END;
+  const ownCodes = codes.splice(0, product.gtin ? 2 : 1);
+  const own = name + searchable(ownCodes.join(END)) + END;
+  const text = codes.length > 0 ? own + searchable(codes.join(END)) + END : own;
+  return { product, text, nameEnd: name.length, ownCodesEnd: own.length };
+}
+
+/** The product whose SKU or barcode was scanned or typed in full; an active one before an inactive one. */
+export const productByCode = (index: ProductIndex, code: string) => index.byCode.get(comparableCode(code));
+
+/** The products whose name, SKU or barcodes contain the text, in the list's order; all of them for a blank text. */
+export function filterProducts(index: ProductIndex, text: string) {
+  const term = searchable(text);
+  return index.entries.filter((entry) => entry.text.includes(term)).map(({ product }) => product);
+}
+
+/** The best matches first: exact codes, then names and words that begin with the text; by name among equals. */
+export function searchProducts(
+  index: ProductIndex,
+  text: string,
+  limit = 50,
+  accept: (product: ProductReadModel) => boolean = () => true,
+) {
+  const term = searchable(text);
+  const items: ProductReadModel[] = [];
+  if (!term) return { items, total: 0 };
+  const ranks: ProductReadModel[][] = [[], [], [], [], []];
+  const rankOf = rankingOf(term);
+  let total = 0;
+  for (const entry of index.byName) {
+    if (!entry.text.includes(term) || !accept(entry.product)) continue;
+    total += 1;
+    const equals = ranks[rankOf(entry)];
+    if (equals && equals.length < limit) equals.push(entry.product);
+  }
+  return { items: ranks.flat().slice(0, limit), total };
+}
+
+function rankingOf(term: string) {
+  const wholeCode = END + term + END;
+  const codeStart = END + term;
+  // A text of several words never begins a single word.
+  const wordStart = term.includes(' ') ? wholeCode : ` ${term}`;
+  const within = (position: number, end: number) => position >= 0 && position < end;
+  return ({ text, nameEnd, ownCodesEnd }: Entry) => {
+    if (text.includes(wholeCode)) return 0;
+    if (text.startsWith(term)) return 1;
+    if (within(text.indexOf(wordStart), nameEnd)) return 2;
+    return within(text.indexOf(codeStart), ownCodesEnd - 1) ? 3 : 4;
+  };
+}

@@ -1,0 +1,34 @@
+import { describe, expect, it } from 'vitest';
+import { igvCreditActiveFor, needsCustomerDoc, splitLineTax, storedCostFromGross } from './tax';
+
+describe('the IGV of a line', () => {
+  it.each([
+    [3, 10, 0.18, true, undefined, 25.42, 4.58, 30],
+    [3, 10, 0.18, false, undefined, 30, 5.4, 35.4],
+    [1, 0.05, 0.18, false, undefined, 0.05, 0.01, 0.06],
+    [2, 7.5, 0, true, undefined, 15, 0, 15],
+    [18, 10, 0.18, true, 156, 132.2, 23.8, 156],
+  ])(
+    '%d × %d at %d, included: %s, line amount %s',
+    (quantity, price, rate, included, lineAmount, lineSubtotal, lineTax, lineTotal) => {
+      expect(splitLineTax(quantity, price, rate, included, lineAmount)).toEqual({ lineSubtotal, lineTax, lineTotal });
+    },
+  );
+});
+
+it.each([
+  [700, undefined, undefined, false],
+  [700.01, undefined, undefined, true],
+  [800, '  ', undefined, true],
+  [800, '40112233', undefined, false],
+  [450, '', 400, true],
+])('a sale of %d by document "%s" with threshold %s lacks its buyer: %s', (total, doc, threshold, lacking) => {
+  expect(needsCustomerDoc(total, doc, threshold)).toBe(lacking);
+});
+
+it('costs goods with IGV only where the IGV never comes back', () => {
+  expect(
+    [undefined, 'general', 'rer', 'rus', 'exonerado'].map((regime) => igvCreditActiveFor(regime as never)),
+  ).toEqual([true, true, true, false, false]);
+  expect(storedCostFromGross(11.8, 0.18, true)).toBeCloseTo(10, 10);
+});

@@ -1,0 +1,63 @@
+import type { TaxAffectation } from '../types/products';
+import type { TaxRegime } from '../types/tenant-config';
+import { roundMoney } from './rounding';
+
+export const IGV_STANDARD_RATE = 0.18;
+
+export const TAX_AFFECTATIONS: readonly TaxAffectation[] = ['gravado', 'exonerado', 'inafecto'];
+
+/** In soles; a sale above it asks who buys. */
+export const DEFAULT_CUSTOMER_DOC_THRESHOLD = 700;
+
+const AFFECTATIONS: Record<TaxAffectation, { rate: number; sunatCode: string; label: string }> = {
+  gravado: { rate: IGV_STANDARD_RATE, sunatCode: '10', label: 'Gravado (IGV 18%)' },
+  exonerado: { rate: 0, sunatCode: '20', label: 'Exonerado (0%)' },
+  inafecto: { rate: 0, sunatCode: '30', label: 'Inafecto (0%)' },
+};
+
+/** Stored products may carry a treatment that the table doesn't know: they read as "inafecto". */
+const rowOf = (affectation: TaxAffectation) => AFFECTATIONS[affectation] ?? AFFECTATIONS.inafecto;
+
+export const rateForAffectation = (affectation: TaxAffectation) => rowOf(affectation).rate;
+export const sunatAffectationCode = (affectation: TaxAffectation) => rowOf(affectation).sunatCode;
+export const affectationLabel = (affectation: TaxAffectation) => rowOf(affectation).label;
+
+export const affectationForRate = (rate: number): TaxAffectation => (rate > 0 ? 'gravado' : 'inafecto');
+
+/**
+ * Taxable base, IGV and total of a line. `lineAmount` stands in for quantity × price where the line's amount was
+ * fixed otherwise, as by a promotion that covers only part of it.
+ */
+export function splitLineTax(
+  quantity: number,
+  unitPrice: number,
+  rate: number,
+  pricesIncludeTax: boolean,
+  lineAmount = quantity * unitPrice,
+) {
+  if (pricesIncludeTax) {
+    const lineTotal = roundMoney(lineAmount);
+    const lineSubtotal = roundMoney(lineTotal / (1 + rate));
+    return { lineSubtotal, lineTax: roundMoney(lineTotal - lineSubtotal), lineTotal };
+  }
+  const lineSubtotal = roundMoney(lineAmount);
+  const lineTax = roundMoney(lineAmount * rate);
+  return { lineSubtotal, lineTax, lineTotal: roundMoney(lineSubtotal + lineTax) };
+}
+
+/** Whether the IGV paid on purchases comes back; under the other regimes it is part of the cost. */
+export const igvCreditActiveFor = (regime?: TaxRegime) => !regime || regime === 'general' || regime === 'rer';
+
+export const displayCostGross = (cost: number, rate: number, include: boolean) =>
+  roundMoney(include ? cost * (1 + rate) : cost);
+
+/** Not rounded: costs keep more decimals than money. */
+export const storedCostFromGross = (grossCost: number, rate: number, included: boolean) =>
+  included ? grossCost / (1 + rate) : grossCost;
+
+/** Whether a receipt of this total should name its buyer by DNI or RUC and doesn't. */
+export const needsCustomerDoc = (
+  total: number,
+  docNumber?: string | null,
+  threshold: number = DEFAULT_CUSTOMER_DOC_THRESHOLD,
+) => total > threshold && !docNumber?.trim();

@@ -1,0 +1,87 @@
+import { SystemClock } from '../adapters/in-memory/clock';
+import { SimpleIdGenerator } from '../adapters/in-memory/id-generator';
+import { DefaultUnitPolicyResolver } from '../adapters/in-memory/unit-policy-resolver';
+import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../adapters/sqlite/adapters';
+import { buildDefaultTenantConfig, GENESIS_VERSION } from '../domain/tenant-config';
+import type { Actor, RoleCode } from '../types/actor';
+import type { CoreContext } from '../types/context';
+import type { LocationReadModel } from '../types/locations';
+import type { TenantConfig } from '../types/tenant-config';
+
+/** A small shop for tests: the real store in memory, one business, a shop floor and a warehouse. */
+export interface TestShop extends CoreContext {
+  /** The file itself, the outbox and the pull cursor. */
+  adapters: SqliteCoreAdapters;
+  tenantId: string;
+  terminalId: string;
+  /** "Tienda", of type "store". */
+  tienda: LocationReadModel;
+  /** "Almacén", of type "warehouse". */
+  almacen: LocationReadModel;
+  /** Who issues a command, and from which till: `{ ...shop.as('cashier'), saleId }`. */
+  as(role: RoleCode, rights?: Partial<Actor>): { actor: Actor; terminalId: string };
+  actor(role: RoleCode, rights?: Partial<Actor>): Actor;
+  /** Changes policies without a command. */
+  configure(changes: Partial<TenantConfig>): Promise<TenantConfig>;
+}
+
+export interface TestShopOptions {
+  tenantId?: string;
+  terminalId?: string;
+  config?: Partial<TenantConfig>;
+  /** Another terminal's or a restarted shop's file; absent: in memory. */
+  dbPath?: string;
+  clock?: CoreContext['clock'];
+}
+
+export async function createTestShop(options: TestShopOptions = {}): Promise<TestShop> {
+  const { tenantId = 'shop', terminalId = 'till-1', config = {}, dbPath = ':memory:' } = options;
+  const adapters = createSqliteCoreAdapters({ dbPath });
+  const clock = options.clock ?? new SystemClock();
+  const { readModelStore, tenantConfigStore } = adapters;
+
+  const createdAt = clock.nowISO();
+  const location = (locationId: string, name: string, type: LocationReadModel['type']): LocationReadModel => ({
+    tenantId,
+    locationId,
+    code: locationId.toUpperCase(),
+    name,
+    type,
+    active: true,
+    createdAt,
+    updatedAt: createdAt,
+  });
+  const tienda = location('tienda', 'Tienda', 'store');
+  const almacen = location('almacen', 'Almacén', 'warehouse');
+  await readModelStore.saveLocation(tienda);
+  await readModelStore.saveLocation(almacen);
+  await tenantConfigStore.saveTenantConfig({ ...buildDefaultTenantConfig(tenantId), ...config }, GENESIS_VERSION);
+
+  const actor = (role: RoleCode, rights: Partial<Actor> = {}): Actor => ({ tenantId, userId: role, role, ...rights });
+  return {
+    eventStore: adapters.eventStore,
+    readModelStore,
+    syncQueue: adapters.syncQueue,
+    tenantConfigStore,
+    transactionManager: adapters.transactionManager,
+    lockManager: adapters.lockManager,
+    operationIdempotencyStore: adapters.operationIdempotencyStore,
+    revaluationAuditStore: adapters.revaluationAuditStore,
+    unitPolicyResolver: new DefaultUnitPolicyResolver(),
+    clock,
+    idGenerator: new SimpleIdGenerator(),
+    adapters,
+    tenantId,
+    terminalId,
+    tienda,
+    almacen,
+    actor,
+    as: (role, rights) => ({ actor: actor(role, rights), terminalId }),
+    async configure(changes) {
+      const stored = (await tenantConfigStore.getByTenantId(tenantId)) ?? buildDefaultTenantConfig(tenantId);
+      const changed = { ...stored, ...changes };
+      await tenantConfigStore.saveTenantConfig(changed, clock.nowISO());
+      return changed;
+    },
+  };
+}

@@ -1,0 +1,190 @@
+import type { CommandBase } from './actor';
+import type { EnvaseLine } from './containers';
+import type { PaymentMethodKind, ReconciliationMode } from './tenant-config';
+
+export interface MethodAmount {
+  methodCode: string;
+  amount: number;
+}
+
+/** The shift of one till, from its opening to the count at its close. */
+export interface CashSessionReadModel {
+  tenantId: string;
+  sessionId: string;
+  terminalId: string;
+  cashierId: string;
+  openedAt: string;
+  /** Cash in the drawer. */
+  openedAmount: number;
+  /** By method that carries a balance per shift; absent on older sessions. */
+  openedAmounts?: MethodAmount[];
+  status: 'open' | 'closed';
+  closedAt?: string;
+  /** Cash that the drawer should hold at the close. */
+  expectedAmount?: number;
+  countedAmount?: number;
+  countedAmounts?: MethodAmount[];
+  /** Positive: surplus; negative: shortage. */
+  difference?: number;
+  breakdown?: CashMethodBreakdown[];
+  closedBy?: string;
+}
+
+/** The money of one method in one session. */
+export interface CashMethodBreakdown {
+  methodCode: string;
+  label: string;
+  kind: PaymentMethodKind;
+  reconciliationMode: ReconciliationMode;
+  salesTotal: number;
+  collectionsTotal: number;
+  /** Paid to suppliers. */
+  paymentsTotal: number;
+  movementsTotal: number;
+  openedAmount: number;
+  expectedAmount: number;
+  /** Both only at the close, for methods that carry a balance. */
+  countedAmount?: number;
+  difference?: number;
+}
+
+/** Money into or out of the drawer that is neither sale, collection nor supplier payment. */
+export interface CashMovement {
+  tenantId: string;
+  /** The id of the event that carries it. */
+  movementId: string;
+  sessionId: string;
+  terminalId: string;
+  type: 'in' | 'out';
+  amount: number;
+  reason: string;
+  /** Absent: the till's own cash method. */
+  methodCode?: string;
+  reference?: string;
+  /** Deposits on returnable containers. */
+  concept?: 'envases';
+  envase?: EnvaseLine;
+  createdAt: string;
+  createdBy: string;
+}
+
+export type CashLedgerKind = 'sale' | 'collection' | 'supplier_payment' | 'return' | 'cash_in' | 'cash_out';
+
+/** One row of a session's ledger. */
+export interface CashLedgerEntry {
+  kind: CashLedgerKind;
+  at: string;
+  /** Negative on returns only. */
+  amount: number;
+  reference: string;
+  methods?: { code: string; amount: number }[];
+  by?: string;
+  voided?: boolean;
+  advance?: boolean;
+  /** A return made at another till: listed, but no money of this drawer. */
+  otherTill?: boolean;
+  link?: { kind: 'venta' | 'adelanto' | 'cliente' | 'proveedor'; id: string; numero?: string };
+  concept?: 'envases';
+  envase?: EnvaseLine;
+  /** A supplier payment that a supervisor has yet to review. */
+  pendingApproval?: boolean;
+}
+
+/** What one method should hold in a session. */
+export interface ShiftBalanceRow {
+  methodCode: string;
+  openedAmount: number;
+  salesTotal: number;
+  collectionsTotal: number;
+  movementsTotal: number;
+  paymentsTotal: number;
+  expectedAmount: number;
+}
+
+export interface CashierActivityRow {
+  cashierId: string;
+  salesCount: number;
+  salesTotal: number;
+  voidedCount: number;
+  voidedTotal: number;
+  otherCount: number;
+  otherNet: number;
+}
+
+export interface OpenCashSessionCommand extends CommandBase {
+  openingAmount: number;
+  openingAmounts?: MethodAmount[];
+  locationId?: string;
+}
+
+/** A movement as the cash screen sends it. */
+export interface CashMovementInput {
+  type: 'in' | 'out';
+  amount: number;
+  reason: string;
+  methodCode?: string;
+  reference?: string;
+  concept?: 'envases';
+  envase?: EnvaseLine;
+}
+
+export interface AddCashMovementCommand extends CommandBase {
+  sessionId: string;
+  movement: CashMovementInput;
+  /** A supervisor who confirmed with their PIN. */
+  authorizedBy?: string;
+}
+
+export interface CloseCashSessionCommand extends CommandBase {
+  sessionId: string;
+  countedAmount: number;
+  countedAmounts?: MethodAmount[];
+}
+
+/** An open session as its supervisor sees it. */
+export interface OpenCashSessionOverview {
+  session: CashSessionReadModel;
+  breakdown: CashMethodBreakdown[];
+  salesCount: number;
+  salesTotal: number;
+  expectedCash: number;
+  locationId?: string;
+}
+
+export interface VentasDelDia {
+  metodos: { code: string; label: string }[];
+  turnos: { session: CashSessionReadModel; porMetodo: MethodAmount[]; total: number; ventas: number }[];
+  totales: MethodAmount[];
+  total: number;
+  devoluciones: number;
+  netas: number;
+}
+
+export type ControlCounter =
+  'borrados' | 'borradosTrasCobro' | 'vaciados' | 'anulaciones' | 'devEfectivo' | 'precioRebajado' | 'enEspera';
+
+export type ControlDeCajaFila = {
+  cashierId: string;
+  ventas: number;
+  vendido: number;
+  ticket: number;
+  /** Surplus and shortage of the sessions that the cashier closed. */
+  caja: number;
+  cajasCerradas: number;
+} & Record<ControlCounter, { n: number; monto: number }>;
+
+export interface ControlDeCajaHecho {
+  cashierId: string;
+  tipo: ControlCounter | 'caja';
+  at: string;
+  monto: number;
+  ref?: { kind: 'venta' | 'devolucion'; id: string; numero?: string };
+  detalle: string;
+}
+
+export interface ControlDeCajaReport {
+  filas: ControlDeCajaFila[];
+  hechos: ControlDeCajaHecho[];
+  /** "<cashier id>:<counter>" where a cashier stands far above the others. */
+  fueraDeLoComun: string[];
+}

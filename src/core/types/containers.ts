@@ -1,0 +1,31 @@
+/** Returnable containers on a cash movement; keeps the deposit that was asked when it was recorded. */
+export interface EnvaseLine {
+  code: string;
+  label: string;
+  /** Whole units. */
+  quantity: number;
+  /** Per unit. */
+  deposit: number;
+}
+
+/** Containers of one type that customers hold, over all shifts. */
+export interface EnvasesEnLaCalleRow {
+  code: string;
+  label: string;
+  salieron: number;
+  volvieron: number;
+  /** Negative when more came back than were recorded leaving. */
+  enLaCalle: number;
+  /** Deposit money held for them. */
+  garantia: number;
+}
+
+/** Containers of one type that moved in one shift. */
+export interface EnvasesDelTurnoRow {
+  code: string;
+  label: string;
+  salieron: number;
+  volvieron: number;
+  /** Deposits taken less deposits given back. */
+  neto: number;
+}

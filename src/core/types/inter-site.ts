@@ -1,0 +1,64 @@
+export type InterSiteSettlementMethod = 'efectivo' | 'transferencia' | 'yape' | 'mercaderia' | 'otro';
+
+/** One site paid another for goods, "CL-…"; no till's money moves. */
+export interface InterSiteSettlement {
+  tenantId: string;
+  settlementId: string;
+  number: string;
+  /** Who pays: a site, or a location without site. */
+  fromSiteId: string;
+  toSiteId: string;
+  amount: number;
+  method: InterSiteSettlementMethod;
+  /** "YYYY-MM-DD". */
+  date: string;
+  note?: string;
+  createdBy: string;
+  createdAt: string;
+  status: 'active' | 'voided';
+  voidedAt?: string;
+  voidedBy?: string;
+  voidReason?: string;
+}
+
+/** One transfer between two sites, in money at cost. */
+export interface TrasladoValorizado {
+  transferId: string;
+  folio?: string;
+  fecha: string;
+  desde: string;
+  hacia: string;
+  enviado: number;
+  recibido: number;
+  merma: number;
+  enCamino: number;
+}
+
+export interface InterSiteFlow {
+  recibido: number;
+  merma: number;
+  enCamino: number;
+}
+
+export interface InterSitePairRow {
+  sitioA: string;
+  sitioB: string;
+  nombreA: string;
+  nombreB: string;
+  aHaciaB: InterSiteFlow;
+  bHaciaA: InterSiteFlow;
+  /** Of all time; above zero B owes A, below zero A owes B. */
+  saldo: number;
+  detalle: TrasladoValorizado[];
+  compensaciones: InterSiteSettlement[];
+  compensadoEnPeriodo: number;
+}
+
+/** One site against all the others. */
+export interface PosicionDeLocal {
+  siteId: string;
+  nombre: string;
+  leDeben: number;
+  debe: number;
+  neto: number;
+}

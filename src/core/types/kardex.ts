@@ -1,0 +1,49 @@
+import type { StockMovementReadModel, StockSourceType } from './stock';
+
+/** One movement, or the movements of one document line that left several layers. */
+export interface ProductLedgerRow
+  extends Pick<
+    StockMovementReadModel,
+    | 'movementId'
+    | 'type'
+    | 'quantity'
+    | 'sourceType'
+    | 'sourceId'
+    | 'sourceLineId'
+    | 'reason'
+    | 'effectiveAt'
+    | 'locationId'
+    | 'lotCode'
+    | 'serialNumbers'
+    | 'createdBy'
+  > {
+  balanceAfter: number;
+  /** Absent on rows that move value alone. */
+  unitCost?: number;
+  /** Money of the row, unsigned. */
+  value: number;
+  balanceValue: number;
+  /** Only while something is on hand. */
+  balanceUnitCost?: number;
+  grossUnitCost?: number;
+  /** Only while something is on hand and what was paid for it is known. */
+  balanceGrossUnitCost?: number;
+}
+
+export interface ProductLedgerOptions {
+  /** "YYYY-MM-DD", as `to`; days are cut in UTC. */
+  from?: string;
+  to?: string;
+  sourceType?: StockSourceType;
+  /** Absent: true. */
+  consolidateLayers?: boolean;
+}
+
+/** The kardex of one product. */
+export interface ProductLedger {
+  /** Newest first. */
+  rows: ProductLedgerRow[];
+  /** Quantity and value before the first row shown. */
+  opening: number;
+  openingValue: number;
+}

@@ -1,0 +1,130 @@
+import type { AttributeDataType, AttributeDefinitionReadModel } from './attributes';
+import type { CategoryReadModel } from './categories';
+import type { PriceTier, ProductPresentation, ProductReadModel } from './products';
+
+export type ImportCell = string | number | undefined;
+
+/** One data row of the sheet: header → cell; an empty cell is absent. */
+export type RawRow = Record<string, ImportCell>;
+
+/** What the planner compares a row with when its SKU is already in the catalogue. */
+export interface ExistingProduct
+  extends Pick<ProductReadModel, 'productId' | 'name' | 'standardCost' | 'defaultTaxRate' | 'categoryId' | 'gtin'> {
+  /** Of the base unit. */
+  salePrice: number;
+  /** The base unit of rows that leave the unit blank. */
+  baseUnitCode?: string;
+}
+
+export interface PlanContext {
+  attributeDefs: AttributeDefinitionReadModel[];
+  categories: CategoryReadModel[];
+  /** By SKU, trimmed and in upper case. */
+  existingBySku: ReadonlyMap<string, ExistingProduct>;
+  /** Whether rows whose SKU exists are updated or skipped. */
+  updateExisting: boolean;
+  costsIncludeIgv: boolean;
+  /** Whether the company's tax regime lets it recover the IGV it pays. */
+  igvCredit: boolean;
+  nameTemplate: string[];
+}
+
+export interface PlannedAttributeValue {
+  attributeId: string;
+  code: string;
+  dataType: AttributeDataType;
+  /** The cell's text. */
+  rawLabel: string;
+  valueId?: string;
+  value?: string;
+  unitCode?: string;
+  /** The list lacks the value: plan again once it exists. */
+  valueIsNew?: boolean;
+}
+
+export interface ProductImportPatch {
+  name?: string;
+  salePrice?: number;
+  standardCost?: number;
+  defaultTaxRate?: number;
+  gtin?: string;
+  extraGtins?: string[];
+  categoryId?: string;
+}
+
+export interface PlannedRow {
+  /** Position among the data rows, from 1. */
+  rowNumber: number;
+  action: 'create' | 'update' | 'skip';
+  productId?: string;
+  /** What an existing product would change, in words. */
+  changes: string[];
+  patch?: ProductImportPatch;
+  /** Rows that add a unit or a volume price to the product of an earlier row; never products of their own. */
+  isPresentation: boolean;
+  isTier: boolean;
+  sku: string;
+  name: string;
+  categoryName?: string;
+  parentCategoryName?: string;
+  categoryId?: string;
+  /** The category is still to be created: plan again once it exists. */
+  categoryIsNew: boolean;
+  baseUnitCode: string;
+  salePrice: number;
+  costTyped: number;
+  standardCost: number;
+  defaultTaxRate: number;
+  gtin?: string;
+  extraGtins?: string[];
+  attributes: PlannedAttributeValue[];
+  presentations: ProductPresentation[];
+  priceTiers: PriceTier[];
+  /** Only a row without errors may be imported. */
+  errors: string[];
+  storeCapacity?: number;
+  storeReorderPoint?: number;
+}
+
+export interface NewCategory {
+  name: string;
+  /** As written in the file; absent for a root category. */
+  parentName?: string;
+}
+
+/** A value that the file uses and the attribute's list lacks. */
+export interface NewValue {
+  attributeId: string;
+  code: string;
+  attributeName: string;
+  label: string;
+}
+
+export type ImportColumn =
+  | 'sku'
+  | 'name'
+  | 'category'
+  | 'subcategory'
+  | 'unit'
+  | 'price'
+  | 'cost'
+  | 'tax'
+  | 'gtin'
+  | 'factor'
+  | 'tierFrom'
+  | 'storeCapacity'
+  | 'storeReorderPoint';
+
+export interface HeaderMap {
+  /** Column → the header under which the sheet has it. */
+  system: Partial<Record<ImportColumn, string>>;
+  attributes: { header: string; def: AttributeDefinitionReadModel }[];
+  unknown: string[];
+}
+
+export interface ImportPlan {
+  rows: PlannedRow[];
+  newCategories: NewCategory[];
+  newValues: NewValue[];
+  headerMap: HeaderMap;
+}

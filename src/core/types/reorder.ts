@@ -1,0 +1,88 @@
+/**
+ * When and how much to order of a product for a location, in base units. At a shop floor that is restocked from a
+ * warehouse the same record tells how much fits on the shelf.
+ */
+export interface ReorderRuleReadModel {
+  tenantId: string;
+  productId: string;
+  locationId: string;
+  minStock: number;
+  reorderPoint: number;
+  targetStock: number;
+  preferredSupplierId?: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface ReorderDraftLine {
+  productId: string;
+  sku: string;
+  name: string;
+  quantity: number;
+  unitCost: number;
+  unitCode: string;
+  taxRate: number;
+}
+
+/** An order in the making, kept until it becomes a purchase order. */
+export interface ReorderDraftReadModel {
+  tenantId: string;
+  draftId: string;
+  locationId: string;
+  supplierId?: string;
+  supplierName: string;
+  lines: ReorderDraftLine[];
+  createdBy: string;
+  terminalId: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface ReorderSuggestionRow {
+  productId: string;
+  locationId: string;
+  onHand: number;
+  minStock: number;
+  reorderPoint: number;
+  targetStock: number;
+  suggestedQty: number;
+  needsReorder: boolean;
+  /** "manual": somebody set a rule; "auto": levels from what sells. */
+  source: 'manual' | 'auto';
+  dailyVelocity: number;
+  daysOfCover: number | null;
+  /** Perishable goods that will expire unsold. */
+  wasteQty?: number;
+  wasteValue?: number;
+  nextExpiry?: string;
+}
+
+export type ReorderUrgency = 'none' | 'urgent' | 'soon' | 'ok';
+
+export interface TransferSuggestion {
+  productId: string;
+  fromLocationId: string;
+  toLocationId: string;
+  quantity: number;
+}
+
+export interface ReorderPointSuggestion {
+  productId: string;
+  locationId: string;
+  unitsSold: number;
+  avgDailyDemand: number;
+  minStock: number;
+  reorderPoint: number;
+  targetStock: number;
+}
+
+export interface ReorderPurchaseOrdersResult {
+  created: { purchaseOrderId: string; supplierId: string; supplierName: string; lineCount: number }[];
+  skippedNoSupplier: number;
+  skippedNoCost: number;
+}
+
+export interface ReorderTransfersResult {
+  transfersCreated: number;
+  linesTotal: number;
+}

@@ -1,0 +1,125 @@
+import type { CommandBase } from './actor';
+import type { MethodAmount } from './cash';
+import type { FiscalDocument } from './fiscal';
+import type { TrackingMode } from './products';
+import type { SaleTotals } from './sales';
+
+export type ReturnReasonCode = 'changed_mind' | 'wrong_item' | 'defective' | 'damaged' | 'other';
+
+/** The lot or the serials that a returned part carries. */
+export interface CapaDevuelta {
+  quantity: number;
+  lotCode?: string;
+  expiresAt?: string;
+  serialNumbers?: string[];
+}
+
+export interface SaleReturnLine {
+  /** From 0. */
+  saleLineIndex: number;
+  productId: string;
+  sku: string;
+  name: string;
+  unitCode: string;
+  unitPrice: number;
+  taxRate: number;
+  /** In the sale line's unit. */
+  quantity: number;
+  baseQuantity: number;
+  lineSubtotal: number;
+  lineTax: number;
+  lineTotal: number;
+  restockUnitCost: number;
+  /** False: the units went to the damaged goods. */
+  restocked: boolean;
+  reasonCode?: ReturnReasonCode;
+  capas?: CapaDevuelta[];
+}
+
+/** The credit note of goods that a customer brought back. */
+export interface SaleReturnReadModel {
+  tenantId: string;
+  returnId: string;
+  originalSaleId: string;
+  terminalId: string;
+  locationId: string;
+  cashierId: string;
+  createdAt: string;
+  reason?: string;
+  /** The one code that all lines share. */
+  reasonCode?: ReturnReasonCode;
+  items: SaleReturnLine[];
+  totals: SaleTotals;
+  /** How the credit was handed out, one entry a method. */
+  refunds?: MethodAmount[];
+  /** The form of older records; counts only without `refunds`. */
+  refund?: MethodAmount;
+  /** Kept by the shop; absent on records that didn't declare it. */
+  restockingFee?: number;
+  restockCost: number;
+  documentNumber: string;
+  fiscal?: FiscalDocument;
+  storeCreditVoucher?: string;
+  /** The sale that this return's store credit paid at once. */
+  aplicadoAVenta?: string;
+}
+
+export interface ReturnLineInput {
+  saleLineIndex: number;
+  /** In the sale line's unit. */
+  quantity: number;
+  /** False sends the units to the damaged goods. */
+  restock?: boolean;
+  reasonCode?: ReturnReasonCode;
+  lotCode?: string;
+  serialNumbers?: string[];
+}
+
+export interface DevolverVentaCommand extends CommandBase {
+  terminalSeries: string;
+  saleId: string;
+  lines: ReturnLineInput[];
+  reason?: string;
+  reasonCode?: ReturnReasonCode;
+  refunds?: MethodAmount[];
+  refund?: MethodAmount;
+  restockingFee?: number;
+  aplicadoAVenta?: string;
+}
+
+export interface RecordReturnFiscalDocumentCommand extends CommandBase {
+  returnId: string;
+  fiscal: FiscalDocument;
+}
+
+/** What of a sale line can still come back. */
+export interface LineaDevolvibleView {
+  saleLineIndex: number;
+  trackingMode: TrackingMode;
+  lotes: { lotCode?: string; expiresAt?: string; disponible: number }[];
+  series: string[];
+}
+
+export interface ReturnsReportGroup {
+  key: string;
+  label: string;
+  /** On groups by product. */
+  sku?: string;
+  quantity: number;
+  damagedQuantity: number;
+  creditTotal: number;
+  damagedCost: number;
+}
+
+export interface ReturnsReport {
+  byProduct: ReturnsReportGroup[];
+  byReason: ReturnsReportGroup[];
+  totals: {
+    returns: number;
+    quantity: number;
+    damagedQuantity: number;
+    creditTotal: number;
+    damagedCost: number;
+    restockingFees: number;
+  };
+}

@@ -1,0 +1,104 @@
+import type { CommandBase } from './actor';
+import type { DeliveryLocation } from './customers';
+import type { CreditInstallment, FiscalDocument, PedidoDetraccion } from './fiscal';
+import type { SaleReturnReadModel } from './returns';
+import type { OccasionalCustomer, PaymentInput, SaleLineInput, SaleReadModel } from './sales';
+import type { YapeConfirmation } from './yape';
+
+export interface CreateSaleCommand extends CommandBase {
+  terminalSeries: string;
+  locationId: string;
+  items: SaleLineInput[];
+  customerId?: string;
+  occasionalCustomer?: OccasionalCustomer;
+  priceListId?: string;
+  /** A supervisor who confirmed with their PIN. */
+  priceAuthorizedBy?: string;
+  quotationId?: string;
+  /** Parked for later: needs no open till. */
+  hold?: boolean;
+  detraction?: PedidoDetraccion;
+  creditInstallments?: CreditInstallment[];
+}
+
+export interface UpdateOpenSaleItemsCommand extends CommandBase {
+  saleId: string;
+  items: SaleLineInput[];
+  priceAuthorizedBy?: string;
+  /** Absent: as it was; null: none. */
+  customerId?: string | null;
+  occasionalCustomer?: OccasionalCustomer | null;
+}
+
+export interface AddPaymentCommand extends CommandBase {
+  terminalSeries: string;
+  saleId: string;
+  payment: PaymentInput;
+  /** An administrator passes the customer's credit limit. */
+  creditOverride?: boolean;
+  sinComprobante?: boolean;
+  /** Counts when this payment starts a layaway. */
+  layawayDays?: number;
+  /** The customer collects the goods later. */
+  entregaDiferida?: boolean;
+  customerAddress?: string;
+  deliveryLocation?: DeliveryLocation | null;
+}
+
+export interface VoidSaleCommand extends CommandBase {
+  saleId: string;
+  reason: string;
+}
+
+export interface CorrectPaymentMethodCommand extends CommandBase, YapeConfirmation {
+  saleId: string;
+  paymentIndex: number;
+  /** The part of a divided payment. */
+  splitIndex?: number;
+  methodCode: string;
+  reason: string;
+}
+
+export interface DeliverSaleCommand extends CommandBase {
+  saleId: string;
+  /** In the line's unit; absent: all that is owed. */
+  lines?: { lineIndex: number; quantity: number }[];
+}
+
+export interface ExtendLayawayCommand extends CommandBase {
+  saleId: string;
+  layawayDays: number;
+}
+
+export interface RegistrarDepositoDetraccionCommand extends CommandBase {
+  saleId: string;
+  constancia: string;
+  /** "YYYY-MM-DD". */
+  fecha: string;
+}
+
+export interface RecordFiscalDocumentCommand extends CommandBase {
+  saleId: string;
+  fiscal: FiscalDocument;
+}
+
+export interface RecordAdvanceFiscalDocumentCommand extends RecordFiscalDocumentCommand {
+  advanceId: string;
+}
+
+export interface CorregirVentaCommand extends CommandBase {
+  terminalSeries: string;
+  saleId: string;
+  /** In the sale line's unit. */
+  quitar: { saleLineIndex: number; quantity: number }[];
+  agregar: SaleLineInput[];
+  /** For what the credit of the removed goods doesn't cover. */
+  pago?: PaymentInput;
+  /** How the customer gets back what is left over. */
+  sobrante?: { methodCode: string };
+}
+
+export interface CorreccionDeVenta {
+  devolucion?: SaleReturnReadModel;
+  ventaNueva?: SaleReadModel;
+}

@@ -1,0 +1,210 @@
+import type { DeliveryLocation } from './customers';
+import type { CreditInstallment, FiscalDocument, SaleDetraction } from './fiscal';
+import type { YapeConfirmation, YapeStamp } from './yape';
+
+/** "open" also stands for a held sale and for a layaway with advances. */
+export type SaleStatus = 'open' | 'paid' | 'voided';
+
+/** Absent on a sale means "delivered". */
+export type DeliveryStatus = 'pending' | 'partial' | 'delivered';
+
+/** A line as the sale screen submits it. */
+export interface SaleLineInput {
+  /** "servicio" for a free-text service line. */
+  productId: string;
+  sku: string;
+  name: string;
+  /** In the line's unit. */
+  quantity: number;
+  /** Price charged for one line unit; with IGV when the business's sale prices include it. */
+  unitPrice: number;
+  /** IGV as a fraction: 0.18. */
+  taxRate: number;
+  unitCode: string;
+  baseUnitCode?: string;
+  /** Base units in one line unit. */
+  conversionFactor?: number;
+  kind?: 'service';
+  serialNumbers?: string[];
+  /** The site whose stock supplies the line; absent: the sale's own. */
+  originSiteId?: string;
+  /** The site that hands the line over; absent: the sale's own. */
+  shipFromSiteId?: string;
+  /** Forces or forbids a transfer in two steps, whatever the site's mode. */
+  transferTwoStep?: boolean;
+  /** The customer collects the line later. */
+  entregaDiferida?: boolean;
+}
+
+export interface PricedSaleLine extends SaleLineInput {
+  /** The system's own price, after price list, volume prices and promotions. */
+  listUnitPrice?: number;
+  /** The supervisor who allowed another price. */
+  priceAuthorizedBy?: string;
+  promotionId?: string;
+  /** Per line unit. */
+  promotionDiscount?: number;
+  /** Base units under a promotion whose units are counted. */
+  promotionCoveredQuantity?: number;
+  /** The line's amount when such a promotion covers only part of it. */
+  promotionLineAmount?: number;
+}
+
+/** How the cost of goods sold before they arrived was estimated. */
+export type ProvisionalCostBasis = 'standard' | 'last_cost' | 'zero';
+
+export interface SaleLine extends PricedSaleLine {
+  baseUnitCode: string;
+  conversionFactor: number;
+  baseQuantity: number;
+  baseUnitPrice: number;
+  lineSubtotal: number;
+  lineTax: number;
+  lineTotal: number;
+  /** Base units handed over so far. */
+  deliveredQuantity?: number;
+  lineCost?: number;
+  /** The cost as paid, with IGV; absent when a layer doesn't know it. */
+  lineCostGross?: number;
+  /** Base units sold without stock, their estimated cost, and how many a later entry has covered. */
+  provisionalQuantity?: number;
+  provisionalUnitCost?: number;
+  provisionalBasis?: ProvisionalCostBasis;
+  provisionalReconciledQuantity?: number;
+}
+
+export interface SaleTotals {
+  subtotal: number;
+  taxTotal: number;
+  total: number;
+}
+
+/** The customer as the document names them; later edits of the customer don't reach it. */
+export interface CustomerSnapshot {
+  name: string;
+  /** DNI or RUC. */
+  docNumber?: string;
+  address?: string;
+  deliveryLocation?: DeliveryLocation;
+}
+
+/** A customer named on one document only. */
+export interface OccasionalCustomer {
+  name: string;
+  docNumber?: string;
+  address?: string;
+}
+
+/** A payment recorded under the wrong method, put right. */
+export interface PaymentMethodCorrection {
+  from: string;
+  to: string;
+  reason: string;
+  by: string;
+  at: string;
+}
+
+/** Money by one method: a whole payment, or one part of a divided one. */
+export interface PaymentPart {
+  /** A method of the business, "store_credit" or "detraccion". */
+  methodCode: string;
+  amount: number;
+  /** Operation number. */
+  reference?: string;
+  yape?: YapeStamp;
+  corrections?: PaymentMethodCorrection[];
+}
+
+export type PaymentSplit = PaymentPart;
+
+export interface SalePayment extends PaymentPart {
+  /** They add up to the payment's amount. */
+  splits?: PaymentSplit[];
+  storeCreditVoucher?: string;
+  at: string;
+  /** The cash session that took it. */
+  sessionId?: string;
+}
+
+/** Money taken on a sale that stays open. */
+export interface SaleAdvance {
+  advanceId: string;
+  documentNumber: string;
+  amount: number;
+  at: string;
+  by: string;
+  sessionId?: string;
+  fiscal?: FiscalDocument;
+}
+
+export interface SaleReadModel {
+  tenantId: string;
+  saleId: string;
+  customerId?: string;
+  /** Absent: the general public. */
+  customerSnapshot?: CustomerSnapshot;
+  terminalId: string;
+  /** The warehouse that it sells from. */
+  locationId: string;
+  cashierId: string;
+  createdAt: string;
+  status: SaleStatus;
+  items: SaleLine[];
+  totals: SaleTotals;
+  payments: SalePayment[];
+  priceListId?: string;
+  /** The "PV" number, taken at creation. */
+  orderNumber?: string;
+  /** The "V" number, taken once paid. */
+  documentNumber?: string;
+  quotationId?: string;
+  fiscal?: FiscalDocument;
+  /** Paid without a comprobante, as the customer asked. */
+  fiscalOptOut?: boolean;
+  /** Of the goods handed over so far. */
+  costOfGoodsSold?: number;
+  deliveryStatus?: DeliveryStatus;
+  advances?: SaleAdvance[];
+  /** Days that a layaway is held after its last advance; 0: without end. */
+  layawayDays?: number;
+  /** Transfers made for lines that came from another site. */
+  transferIds?: string[];
+  detraction?: SaleDetraction;
+  creditInstallments?: CreditInstallment[];
+  voided?: { reason: string; by: string; at: string };
+}
+
+/** One part of a payment, as the payment dialog sends it. */
+export type PaymentPartInput = Pick<PaymentPart, 'methodCode' | 'amount' | 'reference'> & YapeConfirmation;
+
+export interface PaymentInput extends PaymentPartInput {
+  splits?: PaymentPartInput[];
+  storeCreditVoucher?: string;
+}
+
+/** "line": a line vanished from the cart; "decrease": its quantity went down; "clear": emptied whole. */
+export type CartRemovalKind = 'line' | 'decrease' | 'clear' | 'tab_close';
+
+export interface CartRemovalLine {
+  productId: string;
+  name: string;
+  unitCode?: string;
+  quantity: number;
+  unitPrice: number;
+  amount: number;
+}
+
+/** Goods taken out of a cart before it was paid. */
+export interface CartRemoval {
+  removalId: string;
+  tenantId: string;
+  at: string;
+  cashierId: string;
+  terminalId: string;
+  locationId?: string;
+  kind: CartRemovalKind;
+  /** The payment dialog had been open for this cart. */
+  afterCobro: boolean;
+  lines: CartRemovalLine[];
+  amount: number;
+}

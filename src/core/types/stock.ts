@@ -1,0 +1,199 @@
+import type { Actor } from './actor';
+
+export type StockOwnership = 'owned' | 'consigned';
+
+/** "adjustment" stands only on value-only rows: quantity 0 and a `valueDelta`. */
+export type StockMovementType = 'in' | 'out' | 'adjustment';
+
+export type InventoryLayerStatus = 'open' | 'closed';
+
+/** What caused a movement. */
+export type StockSourceType =
+  | 'purchase'
+  | 'sale'
+  | 'sale_return'
+  | 'supplier_return'
+  | 'transfer_out'
+  | 'transfer_in'
+  | 'merma'
+  | 'consumo_interno'
+  | 'apartado_danado'
+  | 'manual_adjustment'
+  | 'saldo_inicial'
+  | 'conteo_fisico'
+  | 'consignment_in'
+  | 'consignment_return'
+  | 'negative_fill'
+  | 'revaluation'
+  | 'cost_reconciliation';
+
+/** Where stock is kept apart: one balance and its own layers. */
+export interface StockPosition {
+  tenantId: string;
+  productId: string;
+  locationId: string;
+  ownership: StockOwnership;
+  /** Absent for owned goods. */
+  consignmentAgreementId?: string;
+}
+
+/** Quantities are in base units with 4 decimals, unit costs in money per base unit. Never changed once stored. */
+export interface StockMovementReadModel extends StockPosition {
+  movementId: string;
+  type: StockMovementType;
+  quantity: number;
+  sourceType: StockSourceType;
+  /** The document behind the movement. */
+  sourceId: string;
+  sourceLineId?: string;
+  /** The layer that an exit named, else the first one it drew on. */
+  layerId?: string;
+  lotCode?: string;
+  expiresAt?: string;
+  serialNumbers?: string[];
+  /** Net cost; on exits the weighted cost of what was taken. */
+  unitCost?: number;
+  /** What was paid, tax included. */
+  grossUnitCost?: number;
+  reason?: string;
+  /** When the movement counts. */
+  effectiveAt: string;
+  createdAt: string;
+  createdBy: string;
+  /** Money added to the stock's value; value-only rows alone. */
+  valueDelta?: number;
+  grossValueDelta?: number;
+}
+
+/** A position without a record holds 0. */
+export interface StockBalanceReadModel extends StockPosition {
+  /** Below zero only after sales without stock. */
+  quantity: number;
+  updatedAt: string;
+}
+
+/** Goods that entered one position together at one cost. Never deleted, never opened again. */
+export interface InventoryLayerReadModel extends StockPosition {
+  layerId: string;
+  lotCode?: string;
+  expiresAt?: string;
+  /** The serials still in the layer. */
+  serialNumbers?: string[];
+  /** Net cost at entry; landed costs come on top, see `effectiveLayerCost`. */
+  unitCost: number;
+  grossUnitCost?: number;
+  landedCostDelta?: number;
+  landedCostPaidDelta?: number;
+  /** The cost is an estimate until the supplier's invoice arrives. */
+  unitCostProvisional?: boolean;
+  costReconciledAt?: string;
+  originalQuantity: number;
+  remainingQuantity: number;
+  /** What left the business's stock from here; transfers and goods given back to a consignor don't count. */
+  costedOutQuantity?: number;
+  status: InventoryLayerStatus;
+  sourceMovementId: string;
+  /** Where the goods first came into the business, however often they have moved since. */
+  sourceType: StockSourceType;
+  sourceId: string;
+  sourceLineId?: string;
+  effectiveAt: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** What an exit took from one layer, with all that goes along when the goods enter elsewhere. */
+export interface LayerConsumption {
+  layerId: string;
+  quantity: number;
+  /** The layer's effective cost. */
+  unitCost: number;
+  lotCode?: string;
+  expiresAt?: string;
+  serialNumbers?: string[];
+  sourceType: StockSourceType;
+  sourceId: string;
+  sourceLineId?: string;
+  unitCostProvisional?: boolean;
+  /** The layer's paid cost. */
+  grossUnitCost?: number;
+}
+
+export interface StockMovementCommand {
+  actor: Actor;
+  terminalId?: string;
+  operationId?: string;
+  productId: string;
+  locationId: string;
+  type: StockMovementType;
+  quantity: number;
+  sourceType: StockSourceType;
+  sourceId: string;
+  sourceLineId?: string;
+  /** Default "owned". */
+  ownership?: StockOwnership;
+  consignmentAgreementId?: string;
+  /** The one layer that an exit takes from. */
+  layerId?: string;
+  unitCost?: number;
+  grossUnitCost?: number;
+  unitCostProvisional?: boolean;
+  lotCode?: string;
+  expiresAt?: string | Date;
+  serialNumbers?: string[];
+  reason?: string;
+  effectiveAt?: string | Date;
+  movementId?: string;
+  /** The exit may leave the balance below zero and take more than the layers hold. */
+  allowNegative?: boolean;
+  /** Layers move, the balance keeps its quantity. */
+  balanceNeutral?: boolean;
+  /** The entry changes the balance alone. */
+  skipLayer?: boolean;
+  originSourceType?: StockSourceType;
+  originSourceId?: string;
+  originSourceLineId?: string;
+}
+
+export interface StockMovementResult {
+  movement: StockMovementReadModel;
+  balance: StockBalanceReadModel;
+  /** Every layer created or changed, as saved. */
+  layers: InventoryLayerReadModel[];
+  /** What an exit took, in order; empty for an entry. */
+  consumed: LayerConsumption[];
+}
+
+/** What an exit took from a layer, as other terminals need it. */
+export type ConsumedSlice = Pick<LayerConsumption, 'layerId' | 'quantity' | 'serialNumbers'>;
+
+/** Payload of "StockMovementRecorded", schema "2". */
+export interface StockMovementRecorded {
+  movement: StockMovementReadModel;
+  /** As it stood on the terminal that moved the goods; others keep their own count. */
+  balance: StockBalanceReadModel;
+  layers: InventoryLayerReadModel[];
+  /** Events of earlier versions lack it. */
+  consumed?: ConsumedSlice[];
+}
+
+/** How far the actual cost of goods stands from the reference. Never changed once stored. */
+export interface CostVarianceReadModel {
+  tenantId: string;
+  varianceId: string;
+  /** The entry concerned; for a landed cost, its document. */
+  movementId: string;
+  productId: string;
+  locationId: string;
+  sourceType: StockSourceType;
+  sourceId: string;
+  quantity: number;
+  standardUnitCost: number;
+  actualUnitCost: number;
+  /** Positive: the goods cost more than the reference. */
+  varianceAmount: number;
+  /** The same at paid cost; landed costs alone. */
+  grossVarianceAmount?: number;
+  createdAt: string;
+  createdBy: string;
+}

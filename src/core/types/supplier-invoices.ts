@@ -1,0 +1,67 @@
+import type { DocumentTotals, PurchaseDocumentType } from './purchases';
+import type { FreightAllocation } from './tenant-config';
+
+export type SupplierInvoiceStatus = 'posted' | 'cancelled';
+
+/** Only credit invoices are debts. */
+export type PaymentTerms = 'cash' | 'credit';
+
+export interface SupplierInvoiceLine {
+  productId: string;
+  sku: string;
+  name: string;
+  /** In base units. */
+  quantity: number;
+  /** Per base unit, net of IGV. */
+  unitPrice: number;
+  lineTotal: number;
+  /** A fraction; 0 when the IGV is no credit. */
+  taxRate: number;
+  discount?: number;
+  freight?: number;
+  perception?: number;
+}
+
+export interface SupplierInvoiceTotals extends DocumentTotals {
+  additionalCost?: number;
+  additionalCostTaxRate?: number;
+  additionalCostAllocation?: FreightAllocation;
+  discountAmount?: number;
+  discountAllocation?: FreightAllocation;
+  perceptionAmount?: number;
+  detractionAmount?: number;
+}
+
+/** An administrator's consent to an invoice that doesn't match what was received. */
+export interface MatchReview {
+  reviewedBy: string;
+  reviewedAt: string;
+  reason: string;
+}
+
+export interface SupplierInvoiceReadModel {
+  tenantId: string;
+  invoiceId: string;
+  supplierId: string;
+  supplierName: string;
+  documentType: PurchaseDocumentType;
+  /** The supplier's own number; empty when the document has none. */
+  serie: string;
+  correlativo: string;
+  /** Only for documents without a number of the supplier's. */
+  internalNumber?: string;
+  /** "YYYY-MM-DD", like `dueDate`. */
+  issueDate: string;
+  dueDate?: string;
+  paymentTerms: PaymentTerms;
+  currency: string;
+  purchaseOrderId?: string;
+  receiptIds: string[];
+  lines?: SupplierInvoiceLine[];
+  totals: SupplierInvoiceTotals;
+  status: SupplierInvoiceStatus;
+  matchReview?: MatchReview;
+  createdAt: string;
+  createdBy: string;
+  terminalId: string;
+}

@@ -1,0 +1,63 @@
+import type { LayerConsumption } from './stock';
+
+export type TransferStatus = 'shipped' | 'partially_received' | 'received' | 'cancelled';
+
+/** Goods taken from one layer of the source, with the cost, lot, serials and origin that travel along. */
+export type TransferSlice = Omit<LayerConsumption, 'layerId'>;
+
+export interface TransferLine {
+  productId: string;
+  sku: string;
+  name: string;
+  /** In base units. */
+  quantity: number;
+  receivedQuantity?: number;
+  /** Lost on the way. */
+  mermaQuantity?: number;
+  /** What was taken from the source; of a two-step transfer, what is still in transit. */
+  tramos: TransferSlice[];
+}
+
+/** Leaving without a dispatch guide needs a reason. */
+export interface DispatchGuideWaiver {
+  reason: string;
+  waivedBy: string;
+}
+
+/** The fiscal document that covers goods on the road; the biller numbers it. */
+export interface DispatchGuide {
+  serie: string;
+  numero: string;
+}
+
+/** The store restock behind a transfer: somebody's round, or a sale that found the shelf short. */
+export type TransferRestockMark =
+  { kind: 'marked'; claimedAt?: string; claimedBy?: string } | { kind: 'unmarked'; saleId: string };
+
+/** The command for whose document a transfer is made; its own checks have already been passed. */
+export interface DerivedFrom {
+  kind: 'sale' | 'store_restock';
+  id: string;
+}
+
+export interface TransferReadModel {
+  tenantId: string;
+  transferId: string;
+  sourceLocationId: string;
+  destinationLocationId: string;
+  status: TransferStatus;
+  createdAt: string;
+  shippedAt: string;
+  receivedAt?: string;
+  createdBy: string;
+  receivedBy?: string;
+  terminalId: string;
+  reason: string;
+  /** A line's position from 1 is the `sourceLineId` of its movements. */
+  lines: TransferLine[];
+  internalNumber: string;
+  requiresDispatchGuide: boolean;
+  dispatchGuideWaiver?: DispatchGuideWaiver;
+  dispatchGuide?: DispatchGuide;
+  restock?: TransferRestockMark;
+}

@@ -1,0 +1,40 @@
+import { ensureInvoicingLocation } from '../../../core/use-cases/locations';
+import { type CoreService, UNBOUND_LOCATION } from './core-service';
+
+const SYSTEM_LOCATIONS = ['transit', 'damaged'];
+
+/** Ties the terminal to the location it had, else to the first that can sell. */
+export async function resolveBoundLocation(service: CoreService) {
+  const core = service.requireContext();
+  await ensureInvoicingLocation(core, service.tenantId, service.terminalId).catch((error: unknown) =>
+    console.error(
+      '[CoreService] almacén de solo facturación no creado:',
+      error instanceof Error ? error.message : error,
+    ),
+  );
+  const locations = (await core.readModelStore.listLocations(service.tenantId, false)).filter(
+    (location) => !SYSTEM_LOCATIONS.includes(location.type),
+  );
+  const settings = service.settingsStore.read();
+  const wanted = service.workspace === 'practice' ? settings?.practiceLocationId : settings?.locationId;
+  const bound = locations.find((location) => location.locationId === wanted) ?? locations[0];
+  service.locationId = bound?.locationId ?? UNBOUND_LOCATION;
+  if (bound && bound.locationId !== wanted) persistBoundLocation(service, bound.locationId);
+}
+
+export function persistBoundLocation(service: CoreService, locationId: string) {
+  service.settingsStore.merge(service.workspace === 'practice' ? { practiceLocationId: locationId } : { locationId });
+}
+
+/** Moves the terminal to another location, from which it sells and receives. */
+export async function setTerminalLocation(service: CoreService, locationId: string) {
+  const location = await service.requireContext().readModelStore.getLocationById(locationId);
+  if (!location || location.tenantId !== service.tenantId) throw new Error('Almacén no encontrado para este negocio.');
+  if (!location.active) throw new Error('No se puede operar en un almacén inactivo.');
+  if (SYSTEM_LOCATIONS.includes(location.type)) {
+    throw new Error(`«${location.name}» es una ubicación del sistema: no se puede atender desde ahí.`);
+  }
+  service.locationId = locationId;
+  persistBoundLocation(service, locationId);
+  service.raiseDataVersion();
+}

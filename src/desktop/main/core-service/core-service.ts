@@ -1,0 +1,298 @@
+import { dirname } from 'node:path';
+import { SystemClock } from '../../../core/adapters/in-memory/clock';
+import { SimpleIdGenerator } from '../../../core/adapters/in-memory/id-generator';
+import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../../../core/adapters/sqlite/core-adapters';
+import { resolveTerminalSeries } from '../../../core/domain/document-numbers';
+import { DomainError } from '../../../core/domain/domain-error';
+import { GENESIS_TIME } from '../../../core/domain/events';
+import { PRACTICE_SERIES, tenantForWorkspace } from '../../../core/domain/practice';
+import { ROLE_CODES } from '../../../core/domain/roles';
+import { buildDefaultTenantConfig, DEFAULT_PAYMENT_METHODS } from '../../../core/domain/tenant-config';
+import { DefaultUnitPolicyResolver } from '../../../core/domain/unit-policies';
+import type { Actor, PermissionKey, RoleCode } from '../../../core/types/actor';
+import type { CoreContext } from '../../../core/types/context';
+import type { CoreSnapshot, PullSyncState, SyncMode, SyncState, Workspace } from '../../../core/types/snapshot';
+import type { EmissionPoint, PaymentMethod, TenantConfig } from '../../../core/types/tenant-config';
+import { ensureSitesForLocations } from '../../../core/use-cases/sites';
+import { resolveBoundLocation } from './bound-location';
+import { backendConnectionOf, TerminalSettingsStore } from './terminal-settings';
+
+const TENANT_ID = 'tenant-demo';
+const TERMINAL_ID = 'terminal-01';
+
+/** A terminal that works from no location yet. */
+export const UNBOUND_LOCATION = '';
+
+/** The worker on shift. */
+export interface ActiveWorker {
+  userId: string;
+  name: string;
+  role: RoleCode;
+  permissions: PermissionKey[];
+  maxDiscountPct: number | null;
+  /** Empty: every location. */
+  locationIds: string[];
+  /** The open work session and the company in which it was opened. */
+  workSessionId?: string;
+  clockInTenantId?: string;
+}
+
+export interface CoreServiceOptions {
+  dbPath: string;
+  emit: (snapshot: CoreSnapshot) => void;
+  appVersion?: string;
+  /** Where the company's backend answers unless the terminal's settings say otherwise. */
+  defaultBackendUrl: string;
+}
+
+/**
+ * The terminal's state: company, workspace, worker on shift, bound location. One per host process; the operations
+ * that the window can ask for stand beside it, one file per family.
+ */
+export class CoreService {
+  readonly userDataDir: string;
+  readonly settingsStore: TerminalSettingsStore;
+
+  sqlite: SqliteCoreAdapters | null = null;
+  context: CoreContext | null = null;
+
+  currentRole: RoleCode = 'supervisor';
+  activeWorker: ActiveWorker | null = null;
+  pantallaBloqueada = false;
+  sessionNotice = '';
+  /** Who confirmed with a PIN since the current worker signed in; nobody else's consent counts. */
+  readonly confirmedAuthorizers = new Set<string>();
+
+  realTenantId = TENANT_ID;
+  workspace: Workspace = 'real';
+  tenantId = TENANT_ID;
+  practiceSeedError = '';
+  practiceEnabled = true;
+
+  terminalId = TERMINAL_ID;
+  locationId = UNBOUND_LOCATION;
+  paymentMethods: PaymentMethod[] = DEFAULT_PAYMENT_METHODS.map((method) => ({ ...method }));
+  emissionPoints: EmissionPoint[] = [];
+
+  isInitialized = false;
+  initError: string | null = null;
+  syncMode: SyncMode = 'offline';
+  syncState: SyncState = { status: 'idle', lastSyncAt: null, lastError: null, lastBatchSize: 0 };
+  pullSyncState: PullSyncState = {
+    status: 'idle',
+    lastSyncAt: null,
+    lastError: null,
+    lastBatchSize: 0,
+    lastNewCount: 0,
+  };
+  dataVersion = 0;
+  backendUrl = '';
+
+  private starting: Promise<void> | null = null;
+
+  constructor(readonly options: CoreServiceOptions) {
+    this.userDataDir = dirname(options.dbPath);
+    this.settingsStore = new TerminalSettingsStore(this.userDataDir);
+  }
+
+  /** Opens the database and finds out who and where this terminal is; always ends by pushing the snapshot. */
+  async initialize(): Promise<void> {
+    if (!this.isInitialized) {
+      this.starting ??= this.start().finally(() => {
+        this.starting = null;
+      });
+      await this.starting;
+    }
+    this.emit();
+  }
+
+  private async start() {
+    this.initError = null;
+    try {
+      console.log('[CoreService] Opening SQLite at:', this.options.dbPath);
+      const sqlite = createSqliteCoreAdapters({ dbPath: this.options.dbPath });
+      this.sqlite = sqlite;
+      this.readTerminalSettings();
+      this.context = {
+        eventStore: sqlite.eventStore,
+        readModelStore: sqlite.readModelStore,
+        syncQueue: sqlite.syncQueue,
+        tenantConfigStore: sqlite.tenantConfigStore,
+        unitPolicyResolver: new DefaultUnitPolicyResolver(),
+        transactionManager: sqlite.transactionManager,
+        lockManager: sqlite.lockManager,
+        operationIdempotencyStore: sqlite.operationIdempotencyStore,
+        revaluationAuditStore: sqlite.revaluationAuditStore,
+        clock: new SystemClock(),
+        idGenerator: new SimpleIdGenerator(),
+      };
+      await this.ensureTenantConfig();
+      await this.readTenantConfig();
+      await resolveBoundLocation(this);
+      ensureSitesForLocations(this.context, this.tenantId).catch((error: unknown) =>
+        console.error('[CoreService] migración de locales:', error),
+      );
+      this.isInitialized = true;
+      console.log('[CoreService] Initialized successfully.');
+    } catch (error) {
+      console.error('[CoreService] INIT ERROR:', error);
+      this.initError = error instanceof Error ? error.message : String(error);
+    }
+  }
+
+  private readTerminalSettings() {
+    const settings = this.settingsStore.read();
+    if (backendConnectionOf(settings) && settings?.tenantId) this.realTenantId = settings.tenantId;
+    this.workspace = settings?.workspace === 'practice' ? 'practice' : 'real';
+    this.tenantId = tenantForWorkspace(this.realTenantId, this.workspace);
+    this.backendUrl = settings?.backendUrl || this.options.defaultBackendUrl;
+  }
+
+  /** A new company starts with the defaults; any configuration that arrives later is newer and replaces them. */
+  async ensureTenantConfig() {
+    const { tenantConfigStore } = this.requireContext();
+    if (!(await tenantConfigStore.getByTenantId(this.tenantId))) {
+      await tenantConfigStore.saveTenantConfig(buildDefaultTenantConfig(this.tenantId), GENESIS_TIME);
+    }
+  }
+
+  /** Takes what the terminal itself needs from the stored configuration. */
+  async readTenantConfig() {
+    const { tenantConfigStore } = this.requireContext();
+    const config = await tenantConfigStore.getByTenantId(this.tenantId);
+    if (config) this.adoptTenantConfig(config);
+    const real = this.workspace === 'practice' ? await tenantConfigStore.getByTenantId(this.realTenantId) : config;
+    this.practiceEnabled = real?.practiceEnabled !== false;
+  }
+
+  adoptTenantConfig(config: TenantConfig) {
+    this.paymentMethods = config.paymentMethods;
+    this.emissionPoints = config.emissionPoints ?? [];
+  }
+
+  async reloadPaymentMethods() {
+    try {
+      await this.readTenantConfig();
+      this.emit();
+    } catch {
+      // The values read before stay in force.
+    }
+  }
+
+  requireContext(): CoreContext {
+    if (!this.context) throw new Error('Núcleo no inicializado.');
+    return this.context;
+  }
+
+  /** The worker on shift; without one the built-in operator. */
+  get actor(): Actor {
+    const worker = this.activeWorker;
+    if (!worker) {
+      const userId = this.currentRole === 'cashier' ? 'cashier-01' : 'supervisor-01';
+      return { tenantId: this.tenantId, userId, role: this.currentRole };
+    }
+    const { userId, role, permissions, maxDiscountPct } = worker;
+    const locationIds = this.workerLocs();
+    return {
+      tenantId: this.tenantId,
+      userId,
+      role,
+      permissions,
+      ...(maxDiscountPct === null ? {} : { maxDiscountPct }),
+      ...(locationIds ? { locationIds } : {}),
+    };
+  }
+
+  /** Who signs a command: where the shop asks for a shift, nobody writes without one. */
+  async commandActor(): Promise<Actor> {
+    if (!this.activeWorker && this.workspace === 'real') {
+      const config = await this.requireContext().tenantConfigStore.getByTenantId(this.tenantId);
+      if (this.pantallaBloqueada || config?.requireShiftLogin) {
+        throw new DomainError('No hay un turno iniciado.', 'insufficient_permissions');
+      }
+    }
+    return this.actor;
+  }
+
+  /** The series in this terminal's internal document numbers. */
+  get terminalSeries() {
+    return this.workspace === 'practice'
+      ? PRACTICE_SERIES
+      : resolveTerminalSeries(this.emissionPoints, this.terminalId);
+  }
+
+  /** The locations to which the worker on shift is tied; null for all. */
+  workerLocs(): string[] | null {
+    const locationIds = this.activeWorker?.locationIds ?? [];
+    return this.workspace === 'practice' || locationIds.length === 0 ? null : locationIds;
+  }
+
+  assertLocationAllowed(locationId: string, message: string) {
+    const allowed = this.workerLocs();
+    if (allowed && !allowed.includes(locationId)) throw new Error(message);
+  }
+
+  requireBoundLocation(): string {
+    if (!this.locationId) {
+      throw new Error(
+        'Esta terminal no tiene un almacén asignado. Ve a Almacenes, crea o elige un almacén y asígnalo a esta terminal antes de registrar stock o ventas.',
+      );
+    }
+    this.assertLocationAllowed(
+      this.locationId,
+      'Tu usuario no está habilitado para operar en el almacén de esta terminal. Pídele a un supervisor que te asigne este almacén o usa otra terminal.',
+    );
+    return this.locationId;
+  }
+
+  resolveOpLocation(locationId: string | null | undefined, message: string): string {
+    if (!locationId) return this.requireBoundLocation();
+    this.assertLocationAllowed(locationId, message);
+    return locationId;
+  }
+
+  getSnapshot(): CoreSnapshot {
+    const settings = this.settingsStore.read();
+    const worker = this.activeWorker;
+    const displayName = settings?.tenantDisplayName ?? '';
+    return {
+      isInitialized: this.isInitialized,
+      initError: this.initError,
+      syncMode: this.syncMode,
+      syncState: this.syncState,
+      pullSyncState: this.pullSyncState,
+      dataVersion: this.dataVersion,
+      paymentMethods: this.paymentMethods,
+      backendUrl: this.backendUrl,
+      tenantId: this.tenantId,
+      tenantDisplayName: displayName && this.workspace === 'practice' ? `${displayName} (Práctica)` : displayName,
+      terminalId: this.terminalId,
+      terminalLabel: settings?.deviceLabel ?? '',
+      appVersion: this.options.appVersion ?? '',
+      currentRole: worker?.role ?? this.currentRole,
+      roles: ROLE_CODES,
+      activeWorker: worker && {
+        userId: worker.userId,
+        name: worker.name,
+        role: worker.role,
+        permissions: worker.permissions,
+      },
+      permissions: worker?.permissions ?? [],
+      workspace: this.workspace,
+      practiceSeedError: this.practiceSeedError,
+      pantallaBloqueada: this.pantallaBloqueada,
+      sessionNotice: this.sessionNotice,
+      practiceEnabled: this.practiceEnabled,
+    };
+  }
+
+  emit() {
+    this.options.emit(this.getSnapshot());
+  }
+
+  /** Tells every open screen to read its data again. */
+  raiseDataVersion() {
+    this.dataVersion += 1;
+    this.emit();
+  }
+}

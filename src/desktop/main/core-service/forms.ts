@@ -1,0 +1,91 @@
+import type { Actor } from '../../../core/types/actor';
+import type { CoreContext } from '../../../core/types/context';
+import type { ReadModelStore } from '../../../core/types/read-model-store';
+import type { CoreService } from './core-service';
+
+/*
+ * The few forms that nearly all operations take. Each adds what only the host knows; a field of the same name in the
+ * window's record is always replaced.
+ */
+
+/** Who, where: what a command needs beside the window's own fields. */
+export interface Signed {
+  actor: Actor;
+  terminalId: string;
+}
+
+export interface SignedWithSeries extends Signed {
+  terminalSeries: string;
+}
+
+/** Signs a command for the worker on shift at the moment it is issued. */
+export const signed = async (service: CoreService): Promise<Signed> => ({
+  actor: await service.commandActor(),
+  terminalId: service.terminalId,
+});
+
+export const signedWithSeries = async (service: CoreService): Promise<SignedWithSeries> => ({
+  ...(await signed(service)),
+  terminalSeries: service.terminalSeries,
+});
+
+/** A query over the current company. */
+export const tenantQuery =
+  <Args extends unknown[], Answer>(
+    service: CoreService,
+    query: (core: CoreContext, tenantId: string, ...args: Args) => Promise<Answer>,
+  ) =>
+  async (...args: Args) =>
+    query(service.requireContext(), service.tenantId, ...args);
+
+/** A query that depends on who asks. */
+export const actorQuery =
+  <Query extends { actor: Actor }, Answer>(
+    service: CoreService,
+    query: (core: CoreContext, question: Query) => Promise<Answer>,
+  ) =>
+  async (question?: Omit<Query, 'actor'>) =>
+    query(service.requireContext(), { ...question, actor: service.actor } as Query);
+
+/** Records as the local store has them. */
+export const storeRead =
+  <Args extends unknown[], Answer>(
+    service: CoreService,
+    read: (store: ReadModelStore, tenantId: string, ...args: Args) => Promise<Answer>,
+  ) =>
+  async (...args: Args) =>
+    read(service.requireContext().readModelStore, service.tenantId, ...args);
+
+/** A command: the window's record, signed. */
+export const command =
+  <Command extends Signed, Answer>(
+    service: CoreService,
+    run: (core: CoreContext, command: Command) => Promise<Answer>,
+  ) =>
+  async (request: Omit<Command, keyof SignedWithSeries>) =>
+    run(service.requireContext(), { ...request, ...(await signed(service)) } as Command);
+
+/** A command that numbers a document with this terminal's series. */
+export const commandWithSeries =
+  <Command extends SignedWithSeries, Answer>(
+    service: CoreService,
+    run: (core: CoreContext, command: Command) => Promise<Answer>,
+  ) =>
+  async (request: Omit<Command, keyof SignedWithSeries>) =>
+    run(service.requireContext(), { ...request, ...(await signedWithSeries(service)) } as Command);
+
+/** After the operation succeeded, every open screen reads its data again. */
+export const raising =
+  <Args extends unknown[], Answer>(service: CoreService, operation: (...args: Args) => Promise<Answer>) =>
+  async (...args: Args) => {
+    const answer = await operation(...args);
+    service.raiseDataVersion();
+    return answer;
+  };
+
+/** For operations whose answer stays in the host. */
+export const silent =
+  <Args extends unknown[]>(operation: (...args: Args) => Promise<unknown>) =>
+  async (...args: Args): Promise<void> => {
+    await operation(...args);
+  };

@@ -1,0 +1,96 @@
+import { defineStore } from 'pinia';
+import type { CoreOperations, OperationName } from '../../core/types/operations';
+import { OPERATIONS, pack } from '../../core/types/operations';
+import type { CoreSnapshot } from '../../core/types/snapshot';
+import { bridge } from './bridge';
+
+/** What the window shows until the core's first snapshot arrives. */
+const emptySnapshot = (): CoreSnapshot => ({
+  isInitialized: false,
+  initError: null,
+  syncMode: 'offline',
+  syncState: { status: 'idle', lastSyncAt: null, lastError: null, lastBatchSize: 0 },
+  pullSyncState: { status: 'idle', lastSyncAt: null, lastError: null, lastBatchSize: 0, lastNewCount: 0 },
+  dataVersion: 0,
+  paymentMethods: [],
+  backendUrl: '',
+  tenantId: '',
+  tenantDisplayName: '',
+  terminalId: '',
+  terminalLabel: '',
+  appVersion: '',
+  currentRole: 'supervisor',
+  roles: ['stocker', 'cashier', 'supervisor', 'admin'],
+  activeWorker: null,
+  permissions: [],
+  workspace: 'real',
+  practiceSeedError: '',
+  pantallaBloqueada: false,
+  sessionNotice: '',
+  practiceEnabled: true,
+});
+
+/** An error of the core, with the code by which a screen may react to it. */
+export type CoreError = Error & { code?: string };
+
+/** The channel carries plain data: live records lose their reactivity, fields without a value stay away. */
+const plainCopy = (payload: unknown) => (payload === undefined ? undefined : JSON.parse(JSON.stringify(payload)));
+
+async function invokeCore(channel: string, payload: unknown) {
+  try {
+    return await bridge().coreApi.invoke(channel, plainCopy(payload));
+  } catch (failure) {
+    if (failure instanceof Error) readCode(failure);
+    throw failure;
+  }
+}
+
+/** "[[cash_session_closed]] Ese turno…" becomes the message alone and the code beside it. */
+function readCode(failure: CoreError) {
+  const coded = /^\[\[([a-z_]+)\]\]\s*/.exec(failure.message);
+  if (!coded) return;
+  failure.message = failure.message.slice(coded[0].length);
+  failure.code = coded[1];
+}
+
+const requestOf =
+  (name: OperationName) =>
+  (...args: unknown[]) =>
+    invokeCore(`core:${name}`, pack(OPERATIONS[name], args));
+
+const requests = Object.fromEntries(
+  (Object.keys(OPERATIONS) as OperationName[]).map((name) => [name, requestOf(name)]),
+) as unknown as Omit<CoreOperations, 'initialize' | 'getState'>;
+
+let subscribed = false;
+
+/** The window's one mirror of the core's state and its one road to the core. */
+export const useCoreStore = defineStore('core', {
+  state: emptySnapshot,
+  getters: {
+    activePaymentMethods: (state) => state.paymentMethods.filter((method) => method.active),
+    splitMethodOptions: (state) =>
+      state.paymentMethods.filter((method) => method.allowSplit && method.code !== 'mixed'),
+    currentPermissions: (state) => state.permissions ?? [],
+    currentUserId: (state) => state.activeWorker?.userId ?? '',
+    currentUserName: (state) => state.activeWorker?.name ?? '',
+  },
+  actions: {
+    ...requests,
+
+    /** Follows the core from now on and asks it to open its store. */
+    async initialize(): Promise<void> {
+      const { coreApi } = bridge();
+      if (!subscribed) {
+        subscribed = true;
+        coreApi.onState((snapshot) => this.$patch(snapshot));
+      }
+      this.$patch(await coreApi.getState());
+      await invokeCore('core:initialize', undefined);
+    },
+
+    async descargarCotizacionPdf(quotationId: string) {
+      return (await bridge().printApi?.saveQuotationPdf(quotationId)) ?? { ok: false, reason: 'No disponible.' };
+    },
+  },
+});
