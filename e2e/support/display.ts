@@ -1,4 +1,10 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
+import { promisify } from 'node:util';
+
+const run = promisify(execFile);
+
+/** Works whatever window is on the test's display, as keys and mouse would. */
+export const desktop = async (...command: string[]) => (await run('xdotool', command)).stdout.trim();
 
 /** A display of this test's own, with a window manager; what starts from here on shows there. */
 export async function openDisplay(): Promise<() => void> {
@@ -10,12 +16,11 @@ export async function openDisplay(): Promise<() => void> {
     server.once('exit', () => reject(new Error('Xvfb ended at its start.')));
     server.stdio[3]?.once('data', (line) => resolve(String(line).trim()));
   });
-  const before = process.env.DISPLAY;
   process.env.DISPLAY = `:${number}`;
-  const started: ChildProcess[] = [spawn('openbox', { stdio: 'ignore' }), server];
+  process.env.LANGUAGE = 'en'; // the names of the system's dialogs
+  const windowManager = spawn('openbox', { stdio: 'ignore' });
   return () => {
-    for (const child of started) child.kill();
-    if (before === undefined) delete process.env.DISPLAY;
-    else process.env.DISPLAY = before;
+    windowManager.kill();
+    server.kill();
   };
 }

@@ -1,22 +1,12 @@
 import './styles/mostral/index.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
+import { instalarNumerosSinSaltos } from './composables/numeros-sin-saltos';
+import { applyStoredTheme } from './composables/useTheme';
 import App from './shell/App.vue';
 import { installErrorOverlay, showAppError } from './shell/error-overlay';
 import { useCoreStore } from './stores/core-store';
 import { registerPosStore } from './stores/pos-store';
-
-const SKINS = ['light', 'dim', 'dark'];
-
-/** The skin is in force before anything draws; a name that no skin has would leave the window without colours. */
-function applyStoredSkin() {
-  try {
-    const skin = localStorage.getItem('pos-theme-mode');
-    if (skin) document.documentElement.dataset.theme = SKINS.includes(skin) ? skin : 'light';
-  } catch {
-    // Without storage the page's own skin stays.
-  }
-}
 
 function logUncaughtErrors() {
   window.addEventListener('error', ({ message, filename, lineno, colno, error }) =>
@@ -25,7 +15,7 @@ function logUncaughtErrors() {
   window.addEventListener('unhandledrejection', ({ reason }) => console.error('UNHANDLED REJECTION:', reason));
 }
 
-applyStoredSkin();
+applyStoredTheme();
 registerPosStore(useCoreStore);
 installErrorOverlay();
 logUncaughtErrors();
@@ -37,6 +27,7 @@ try {
     showAppError('Error de Vue', error);
   };
   app.use(createPinia());
+  instalarNumerosSinSaltos();
   app.mount('#app');
 } catch (error) {
   console.error('MOUNT ERROR:', error);

@@ -6,7 +6,7 @@ import { pathToRoot } from './categories';
 import { type LineToPrice, type PriceCatalogue, resolveLinePrice } from './line-price';
 import {
   applyBundlePromotions,
-  applyPromotions,
+  applyLivePromotions,
   type BundleLineDiscount,
   buildPromotionContext,
   bundleUnitPrice,
@@ -72,9 +72,20 @@ const reachOf = (terms: SalePriceTerms) => {
   return { locationId: terms.locationId, customerHasPriceList: priceListId !== undefined, priceListId };
 };
 
+const livePromotions = ({ promotions, nowISO, timeZone }: SalePriceTerms) =>
+  promotions.filter((promotion) => isPromotionLive(promotion, nowISO, timeZone));
+
 /** One line by itself: its price and the promotion it gets, combos aside. */
-export function lineOffer(terms: SalePriceTerms, line: CartLineToPrice, orderTotal?: number): LineOffer {
-  const { products, categories, promotions, nowISO, timeZone } = terms;
+export const lineOffer = (terms: SalePriceTerms, line: CartLineToPrice, orderTotal?: number) =>
+  offerAmong(livePromotions(terms), terms, line, orderTotal);
+
+function offerAmong(
+  live: readonly PromotionReadModel[],
+  terms: SalePriceTerms,
+  line: CartLineToPrice,
+  orderTotal?: number,
+): LineOffer {
+  const { products, categories } = terms;
   const { productId, quantity, conversionFactor } = line;
   const product = products.get(productId);
   if (!product) return { basePrice: line.unitPrice, price: line.unitPrice, discount: 0 };
@@ -91,7 +102,7 @@ export function lineOffer(terms: SalePriceTerms, line: CartLineToPrice, orderTot
     conversionFactor,
     orderTotal,
   });
-  return { basePrice, ...applyPromotions(promotions, context, basePrice, nowISO, timeZone, catalogPrice) };
+  return { basePrice, ...applyLivePromotions(live, context, basePrice, catalogPrice) };
 }
 
 interface OfferedLine {
@@ -100,12 +111,17 @@ interface OfferedLine {
 }
 
 /** Every line's own offer; units of a capped promotion that one line takes are gone for the next. */
-function offersAlongCart(terms: SalePriceTerms, lines: readonly CartLineToPrice[], orderTotal?: number): OfferedLine[] {
-  let { promotions } = terms;
+function offersAlongCart(
+  live: readonly PromotionReadModel[],
+  terms: SalePriceTerms,
+  lines: readonly CartLineToPrice[],
+  orderTotal?: number,
+): OfferedLine[] {
+  let promotions = live;
   return lines.map((line) => {
     const { quotedPrice } = line;
     if (quotedPrice !== undefined) return { line, offer: { basePrice: quotedPrice, price: quotedPrice, discount: 0 } };
-    const offer = lineOffer({ ...terms, promotions }, line, orderTotal);
+    const offer = offerAmong(promotions, terms, line, orderTotal);
     const promotionCoveredQuantity = offer.cappedUnits?.covered;
     promotions = withLinesSold(promotions, [{ ...line, promotionId: offer.promotionId, promotionCoveredQuantity }]);
     return { line, offer };
@@ -120,15 +136,15 @@ const paidPrice = ({ line, offer }: OfferedLine) => (line.priceLocked ? line.uni
  */
 export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice[]): PricedCart {
   const { products, nowISO, timeZone } = terms;
-  const live = terms.promotions.filter((promotion) => isPromotionLive(promotion, nowISO, timeZone));
+  const live = livePromotions(terms);
   const combos = live.filter(isBundlePromotion);
   const ofLines = live.filter((promotion) => !isBundlePromotion(promotion));
   const withoutMinimum = ofLines.filter((promotion) => !isOrderPromotion(promotion));
 
-  let offered = offersAlongCart({ ...terms, promotions: withoutMinimum }, lines);
+  let offered = offersAlongCart(withoutMinimum, terms, lines);
   const orderTotal = roundMoney(offered.reduce((sum, own) => sum + paidPrice(own) * own.line.quantity, 0));
   if (withoutMinimum.length < ofLines.length) {
-    offered = offersAlongCart({ ...terms, promotions: ofLines }, lines, orderTotal);
+    offered = offersAlongCart(ofLines, terms, lines, orderTotal);
   }
 
   const shares = applyBundlePromotions(

@@ -1,7 +1,10 @@
 import type { DomainEvent, EventDraft } from '../types/events';
 import type { Clock, IdGenerator } from '../types/ports';
 
-/** Device time of what every terminal derives by itself and that must come out the same everywhere. */
+/**
+ * Device time of what every terminal derives by itself and that must come out the same everywhere, and version of a
+ * configuration that nobody has changed.
+ */
 export const GENESIS_TIME = '1970-01-01T00:00:00.000Z';
 
 export function buildEventFactory(idGenerator: IdGenerator, clock: Clock) {

@@ -41,11 +41,10 @@ export function indexProducts(products: readonly ProductReadModel[]): ProductInd
 }
 
 function foldProduct(product: ProductReadModel, codes: string[]): Entry {
-  const name = searchable(product.name) + END;
-  const ownCodes = codes.splice(0, product.gtin ? 2 : 1);
-  const own = name + searchable(ownCodes.join(END)) + END;
-  const text = codes.length > 0 ? own + searchable(codes.join(END)) + END : own;
-  return { product, text, nameEnd: name.length, ownCodesEnd: own.length };
+  const text = searchable([product.name, ...codes, ''].join(END));
+  const nameEnd = text.indexOf(END) + 1;
+  const skuEnd = text.indexOf(END, nameEnd) + 1;
+  return { product, text, nameEnd, ownCodesEnd: product.gtin ? text.indexOf(END, skuEnd) + 1 : skuEnd };
 }
 
 /** The product whose SKU or barcode was scanned or typed in full; an active one before an inactive one. */

@@ -65,12 +65,26 @@ function promotionUnitPrice(promotion: PromotionReadModel, referencePrice: numbe
  * The one promotion that prices a line: the highest priority, then the lowest price, then the first given.
  * Percentages come off the price without the customer's list, and have to beat the price with it.
  */
-export function applyPromotions(
+export const applyPromotions = (
   promotions: readonly PromotionReadModel[],
   context: PromotionContext,
   basePrice: number,
   nowISO: string,
   timeZone: string = DEFAULT_TIME_ZONE,
+  referencePrice?: number,
+) =>
+  applyLivePromotions(
+    promotions.filter((promotion) => isPromotionLive(promotion, nowISO, timeZone)),
+    context,
+    basePrice,
+    referencePrice,
+  );
+
+/** The same for whoever prices many lines and has asked the clock once. */
+export function applyLivePromotions(
+  promotions: readonly PromotionReadModel[],
+  context: PromotionContext,
+  basePrice: number,
   referencePrice?: number,
 ): PromotionResult {
   const without: PromotionResult = { price: basePrice, discount: 0 };
@@ -80,7 +94,7 @@ export function applyPromotions(
 
   let best: { promotion: PromotionReadModel; price: number } | undefined;
   for (const promotion of promotions) {
-    if (isBundlePromotion(promotion) || !isPromotionLive(promotion, nowISO, timeZone)) continue;
+    if (isBundlePromotion(promotion)) continue;
     if (isOrderPromotion(promotion) && !meetsOrderMinimum(promotion, orderTotal)) continue;
     if (!promotionCovers(promotion, productId, categoryPath, context)) continue;
     if (promotion.minQuantity && baseQuantity < promotion.minQuantity) continue;

@@ -4,9 +4,6 @@ import { ESCALONES_MARKDOWN } from './markdown';
 import { DEFAULT_PAYMENT_METHODS } from './payment-methods';
 import { DEFAULT_PRODUCT_NAME_TEMPLATE } from './product-names';
 
-/** The version of a configuration that nobody has changed: any change is newer. */
-export const GENESIS_VERSION = '1970-01-01T00:00:00.000Z';
-
 export const DEFAULT_DEMAND_PLANNING: Readonly<DemandPlanning> = {
   windowDays: 30,
   leadTimeDays: 7,

@@ -2,7 +2,8 @@ import { SystemClock } from '../adapters/in-memory/clock';
 import { SimpleIdGenerator } from '../adapters/in-memory/id-generator';
 import { DefaultUnitPolicyResolver } from '../adapters/in-memory/unit-policy-resolver';
 import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../adapters/sqlite/adapters';
-import { buildDefaultTenantConfig, GENESIS_VERSION } from '../domain/tenant-config';
+import { GENESIS_TIME } from '../domain/events';
+import { buildDefaultTenantConfig } from '../domain/tenant-config';
 import type { Actor, RoleCode } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { LocationReadModel } from '../types/locations';
@@ -55,7 +56,7 @@ export async function createTestShop(options: TestShopOptions = {}): Promise<Tes
   const almacen = location('almacen', 'Almacén', 'warehouse');
   await readModelStore.saveLocation(tienda);
   await readModelStore.saveLocation(almacen);
-  await tenantConfigStore.saveTenantConfig({ ...buildDefaultTenantConfig(tenantId), ...config }, GENESIS_VERSION);
+  await tenantConfigStore.saveTenantConfig({ ...buildDefaultTenantConfig(tenantId), ...config }, GENESIS_TIME);
 
   const actor = (role: RoleCode, rights: Partial<Actor> = {}): Actor => ({ tenantId, userId: role, role, ...rights });
   return {

@@ -197,3 +197,11 @@ export interface CostVarianceReadModel {
   createdAt: string;
   createdBy: string;
 }
+
+/** Goods that sales hold at one product and location, in base units. */
+export interface StockCommitment {
+  productId: string;
+  locationId: string;
+  quantity: number;
+  sales: { saleId: string; quantity: number }[];
+}

@@ -146,9 +146,10 @@ async function returnRice(till: TestShop) {
   const sold = (await till.readModelStore.listStockMovementsByProduct('shop', 'arroz')).find(
     (movement) => movement.sourceType === 'sale' && movement.type === 'out' && movement.createdBy === 'cashier',
   );
-  const sale = sold && (await till.readModelStore.getSaleById(sold.sourceId));
-  if (sale?.status === 'paid' && sale.terminalId === till.terminalId)
-    await goBack(till, [{ ...sold, quantity: 1 }], 'sale_return');
+  if (!sold) return;
+  const sale = await till.readModelStore.getSaleById(sold.sourceId);
+  if (sale?.status !== 'paid' || sale.terminalId !== till.terminalId) return;
+  await goBack(till, [{ ...sold, quantity: 1 }], 'sale_return');
 }
 
 async function carry(till: TestShop, quantity: number) {

@@ -10,7 +10,7 @@ import {
   siteOf,
   updateSiteModel,
 } from '../domain/sites';
-import { GENESIS_VERSION } from '../domain/tenant-config';
+import { GENESIS_TIME } from '../domain/events';
 import type { Actor, CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { DomainEvent } from '../types/events';
@@ -166,7 +166,7 @@ const genesis = (event: DomainEvent, eventId: string): DomainEvent => ({
   ...event,
   eventId,
   idempotencyKey: eventId,
-  deviceTs: GENESIS_VERSION,
+  deviceTs: GENESIS_TIME,
 });
 
 /**

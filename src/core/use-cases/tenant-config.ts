@@ -5,7 +5,8 @@ import { cleanPaymentMethods } from '../domain/payment-methods';
 import { applyPolicyChanges, checkedChoices, frozenSettingsChanged } from '../domain/policies';
 import { optionalText } from '../domain/required-text';
 import { requireMinimumRole } from '../domain/roles';
-import { buildDefaultTenantConfig, despuesDe, GENESIS_VERSION } from '../domain/tenant-config';
+import { GENESIS_TIME } from '../domain/events';
+import { buildDefaultTenantConfig, despuesDe } from '../domain/tenant-config';
 import type { CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type {
@@ -18,7 +19,7 @@ import type {
 import { newEvent, record, runCommand } from './frame';
 import { ensureInvoicingLocation } from './locations';
 
-async function storedConfig(core: CoreContext, tenantId: string) {
+export async function storedConfig(core: CoreContext, tenantId: string) {
   const config = await core.tenantConfigStore.getByTenantId(tenantId);
   if (!config) throw new DomainError('No se encontró la configuración del negocio.');
   return config;
@@ -41,7 +42,7 @@ async function recordConfig(core: CoreContext, command: CommandBase, config: Ten
 /** A business starts with the default policies; the first change by anybody is newer than they are. */
 export async function ensureTenantConfig(core: CoreContext, tenantId: string) {
   if (await core.tenantConfigStore.getByTenantId(tenantId)) return;
-  await core.tenantConfigStore.saveTenantConfig(buildDefaultTenantConfig(tenantId), GENESIS_VERSION);
+  await core.tenantConfigStore.saveTenantConfig(buildDefaultTenantConfig(tenantId), GENESIS_TIME);
 }
 
 export async function updatePolicies(core: CoreContext, command: UpdatePoliciesCommand) {

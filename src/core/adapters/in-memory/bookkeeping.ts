@@ -7,7 +7,9 @@ import { newestFirst } from './shelf';
 export class InMemoryOperationIdempotencyStore implements OperationIdempotencyStore {
   private readonly completed = new Map<string, CompletedOperation>();
 
-  async getCompletedOperation(...key: [tenantId: string, deviceId: string, operationType: string, operationId: string]) {
+  async getCompletedOperation(
+    ...key: [tenantId: string, deviceId: string, operationType: string, operationId: string]
+  ) {
     return this.completed.get(key.join(':')) ?? null;
   }
 

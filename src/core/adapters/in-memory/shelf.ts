@@ -1,3 +1,5 @@
+import { normalizeCode } from '../../domain/location-model';
+
 /* What the in-memory records of all areas share: records by key, as their callers passed them. */
 
 export type Order<Model> = (one: Model, other: Model) => number;
@@ -18,8 +20,6 @@ export const newestFirst =
 
 /** As people sort names. */
 export const byName: Order<{ name: string }> = (one, other) => one.name.localeCompare(other.name);
-
-export const upperCaseCode = (code: string) => code.trim().toUpperCase();
 
 const insertionOrder = () => 0;
 
@@ -44,7 +44,7 @@ export function shelf<Model extends { tenantId: string }>(keyOf: (record: Model)
 export function codedShelf<Model extends { tenantId: string; name: string; active: boolean }>(
   keyOf: (record: Model) => string,
   codeOf: (record: Model) => string,
-  normalize = upperCaseCode,
+  normalize = normalizeCode,
 ) {
   const all = shelf(keyOf);
   return {

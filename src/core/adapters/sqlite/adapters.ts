@@ -35,8 +35,11 @@ export class SqliteTransactionManager extends QueuedTransactionManager {
       begin: () => db.exec('BEGIN IMMEDIATE'),
       commit: () => db.exec('COMMIT'),
       rollback: () => {
-        db.exec('ROLLBACK');
-        rolledBack?.();
+        try {
+          db.exec('ROLLBACK');
+        } finally {
+          rolledBack?.();
+        }
       },
     });
   }

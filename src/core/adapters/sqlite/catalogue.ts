@@ -1,7 +1,8 @@
+import { normalizeAttributeCode } from '../../domain/attributes';
 import type { ProductReadModel } from '../../types/products';
 import type { CatalogueRecords, FocusedReads } from '../../types/read-model-store';
 import * as tables from './record-tables';
-import { codedRecords, lowerCaseCode, records } from './records';
+import { codedRecords, records } from './records';
 import type { Statements } from './statements';
 import { WhereToLook } from './where-to-look';
 
@@ -20,7 +21,7 @@ export function catalogueRecords(
 ): CatalogueRecords & Pick<FocusedReads, 'catalogueRevision'> & RollbackListener {
   const products = codedRecords(sql, tables.products, { codeColumn: 'sku' });
   const categories = codedRecords(sql, tables.categories);
-  const attributes = codedRecords(sql, tables.attributeDefinitions, { normalize: lowerCaseCode });
+  const attributes = codedRecords(sql, tables.attributeDefinitions, { normalize: normalizeAttributeCode });
   const priceLists = codedRecords(sql, tables.priceLists);
   const promotions = records(sql, tables.promotions);
   let revision = 0;

@@ -89,7 +89,16 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   ],
 };
 
-/** On a large file of an earlier version this takes a while, once. */
+/**
+ * On a large file of an earlier version this takes a while, once. A damaged record must not keep the till from opening:
+ * without the index that it prevents, reads are slower and give the same.
+ */
 export function createQuickIndexes(db: Database) {
-  for (const [name, [table, covers]] of Object.entries(QUICK_INDEXES)) db.exec(indexStatement(table, name, covers));
+  for (const [name, [table, covers]] of Object.entries(QUICK_INDEXES)) {
+    try {
+      db.exec(indexStatement(table, name, covers));
+    } catch (error) {
+      if (!(error instanceof Error) || !error.message.includes('malformed JSON')) throw error;
+    }
+  }
 }

@@ -121,8 +121,8 @@ function invoices(sql: Statements) {
          AND status <> 'cancelled' AND serie <> '' AND correlativo <> ''`,
       invoice.tenantId,
       invoice.supplierId,
-      invoice.serie ?? '',
-      invoice.correlativo ?? '',
+      invoice.serie,
+      invoice.correlativo,
       invoice.invoiceId,
     );
     await stored.save(invoice, twin && invoice.status !== 'cancelled' ? { serie: '', correlativo: '' } : undefined);

@@ -3,8 +3,11 @@ import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { ventaCumple } from '../../domain/sale-model';
 import { aLayer, aMovement, aSale, aSaleLine } from '../../testing/records';
-import type { SaleFilter } from '../../types/read-model-store';
+import type { ReadModelStore, SaleFilter } from '../../types/read-model-store';
 import type { SaleReadModel } from '../../types/sales';
+import type { InventoryLayerStatus, StockSourceType } from '../../types/stock';
+import { focusedReads } from '../in-memory/focused-reads';
+import { createInMemoryReadModelStore } from '../in-memory/read-model-store';
 import { createSqliteCoreStore, type SqliteCoreStore } from './store';
 
 /** Reads on the way of a sale, of an entry of goods or of a screen that reloads all day. */
@@ -85,26 +88,33 @@ test.each(Object.entries(HOT_READS))('%s: no read of a whole table', async (_nam
   }
 });
 
-const instant = fc.integer({ min: 0, max: 30 }).map((minute) => new Date(minute * 60_000).toISOString());
 const optional = <Value>(value: fc.Arbitrary<Value>) => fc.option(value, { nil: undefined });
+const maybe = <Value extends string>(...values: Value[]) => optional(fc.constantFrom(...values));
+/** Some order of distinct days: lists by time have no ties. */
+const days = fc
+  .shuffledSubarray(
+    [...Array(12).keys()].map((day) => `2026-01-${day + 10}`),
+    { minLength: 1 },
+  )
+  .chain((drawn) => fc.record({ at: fc.constant(drawn), of: fc.constant(drawn.length) }));
 
 const saleFields = fc.record({
-  createdAt: instant,
   status: fc.constantFrom<SaleReadModel['status']>('open', 'paid', 'voided'),
   locationId: fc.constantFrom('tienda', 'almacen'),
-  customerId: optional(fc.constantFrom('ana', 'luis')),
-  deliveryStatus: optional(fc.constantFrom<SaleReadModel['deliveryStatus']>('pending', 'partial', 'delivered')),
+  customerId: maybe('ana', 'luis'),
+  deliveryStatus: maybe('pending', 'partial', 'delivered'),
   advances: optional(
     fc.array(fc.constant({ advanceId: 'a', documentNumber: '1', amount: 1, at: '', by: '' }), { maxLength: 1 }),
   ),
   payments: fc.array(
-    optional(fc.constantFrom('s1', 's2')).map((sessionId) => ({ methodCode: 'cash', amount: 1, at: '', sessionId })),
+    maybe('s1', 's2').map((sessionId) => ({ methodCode: 'cash', amount: 1, at: '', sessionId })),
     { maxLength: 4 },
   ),
   items: fc.array(
     fc
       .record({
         productId: fc.constantFrom('leche', 'pan'),
+        promotionId: maybe('oferta'),
         provisionalQuantity: optional(fc.integer({ min: 0, max: 2 })),
         provisionalReconciledQuantity: optional(fc.integer({ min: 0, max: 2 })),
       })
@@ -113,92 +123,77 @@ const saleFields = fc.record({
   ),
 });
 
-const ids = (sales: SaleReadModel[]) => sales.map((sale) => sale.saleId).sort();
+const goods = fc.record({
+  productId: fc.constantFrom('leche', 'pan'),
+  sourceId: fc.constantFrom('d1', 'd2'),
+  sourceType: fc.constantFrom<StockSourceType>('sale', 'merma', 'transfer_in'),
+  serialNumbers: optional(fc.constant<string[]>(['A1'])),
+});
+const layerFields = fc.record({ status: fc.constantFrom<InventoryLayerStatus>('open', 'closed') });
 
-test('quick reads of sales find what a search through all of them finds', async () => {
+const READS: ((reads: ReturnType<typeof focusedReads> & Pick<ReadModelStore, 'findSales'>) => Promise<unknown>)[] = [
+  (reads) => reads.findSales('shop', { tipo: 'apartan' }),
+  (reads) => reads.findSales('shop', { tipo: 'cliente', customerId: 'ana' }),
+  (reads) => reads.findSales('shop', { tipo: 'provisional', locationId: 'tienda' }),
+  (reads) => reads.listSalesAwaitingStock('shop', 'leche', 'tienda'),
+  (reads) => reads.listOpenSales('shop'),
+  (reads) => reads.listLatestSales('shop', 3),
+  (reads) => reads.listLatestSales('shop', 2, 'paid'),
+  (reads) => reads.listSalesBetween('shop', '2026-01-12', '2026-01-18'),
+  (reads) => reads.listSalesWithCustomer('shop'),
+  (reads) => reads.listSalesWithPromotion('shop', '2026-01-12'),
+  (reads) => reads.listStockMovementsByProduct('shop', 'leche'),
+  (reads) => reads.listStockMovementsByProduct('shop', 'leche', 1),
+  (reads) => reads.listStockMovementsBySource('shop', 'd1'),
+  (reads) => reads.listTransferMovements('shop'),
+  (reads) => reads.listSerialMovements('shop'),
+  (reads) => reads.listStockMovementsBetween('shop', '2026-01-12', '2026-01-18'),
+  (reads) => reads.listOpenInventoryLayers('shop'),
+  (reads) => reads.listOpenInventoryLayersWithSerials('shop'),
+  (reads) => reads.listInventoryLayersByProduct('shop', 'leche', true),
+];
+
+test('quick reads give what a search through the whole lists gives, in its order', async () => {
   await fc.assert(
-    fc.asyncProperty(fc.array(saleFields, { maxLength: 12 }), async (drawn) => {
-      const store = createSqliteCoreStore(new DatabaseFile(':memory:'));
-      await store.listSalesAwaitingStock('shop', 'leche', 'tienda');
-      // Each sale is saved twice, as a payment after its creation does.
-      for (const [n, fields] of drawn.entries()) {
-        await store.saveSale(aSale(`${n}`, { ...fields, status: 'open' }));
-        await store.saveSale(aSale(`${n}`, fields));
-      }
-      const all = await store.listSales('shop');
-      const filters: SaleFilter[] = [
-        { tipo: 'apartan' },
-        { tipo: 'cliente', customerId: 'ana' },
-        { tipo: 'provisional', locationId: 'tienda' },
-      ];
-      for (const filter of filters) {
-        const found = await store.findSales('shop', filter);
-        expect(ids(found)).toEqual(ids(all.filter((sale) => ventaCumple(sale, filter))));
-        expect(found.map((sale) => sale.createdAt)).toEqual(found.map((sale) => sale.createdAt).sort());
-      }
-      expect(ids(await store.findSalesByCashSession('shop', 's1'))).toEqual(
-        ids(all.filter((sale) => sale.payments.some((payment) => payment.sessionId === 's1'))),
-      );
-      expect(ids(await store.listSalesAwaitingStock('shop', 'leche', 'tienda'))).toEqual(
-        ids(
-          all.filter(
-            (sale) =>
-              ventaCumple(sale, { tipo: 'provisional', locationId: 'tienda' }) &&
-              sale.items.some(
-                (line) =>
-                  line.productId === 'leche' &&
-                  (line.provisionalQuantity ?? 0) > (line.provisionalReconciledQuantity ?? 0),
-              ),
-          ),
-        ),
-      );
-    }),
+    fc.asyncProperty(
+      days.chain(({ at, of }) => {
+        const times = { minLength: of, maxLength: of };
+        return fc.tuple(
+          fc.constant(at),
+          fc.array(saleFields, times),
+          fc.array(goods, times),
+          fc.array(layerFields, times),
+        );
+      }),
+      async ([at, sales, moved, layers]) => {
+        const store = createSqliteCoreStore(new DatabaseFile(':memory:'));
+        const memory = createInMemoryReadModelStore();
+        // What is kept in memory is made before the sales, and each sale is saved twice, as by its payment.
+        await store.listSalesAwaitingStock('shop', 'leche', 'tienda');
+        for (const [n, createdAt] of at.entries()) {
+          const sale = aSale(`${n}`, { ...sales[n], createdAt });
+          for (const kept of [store, memory]) {
+            await kept.saveSale({ ...sale, status: 'open' });
+            await kept.saveSale(sale);
+            await kept.appendStockMovements([aMovement(`${n}`, { ...moved[n], createdAt })]);
+            await kept.saveInventoryLayer(aLayer(`${n}`, { ...moved[n], ...layers[n], effectiveAt: createdAt }));
+          }
+        }
+        const searched = {
+          ...focusedReads(store),
+          findSales: async (tenantId: string, filter: SaleFilter) =>
+            (await store.listSales(tenantId)).filter((sale) => ventaCumple(sale, filter)),
+        };
+        for (const read of READS) {
+          const found = await read(store);
+          expect(found).toEqual(await read(searched));
+          expect(found).toEqual(await read(memory));
+        }
+        expect(await store.findSalesByCashSession('shop', 's1')).toEqual(
+          (await store.listSales('shop')).filter((sale) => sale.payments.some(({ sessionId }) => sessionId === 's1')),
+        );
+      },
+    ),
     { numRuns: 40 },
   );
-});
-
-test('quick reads of stock give the rows of the whole list in its order', async () => {
-  const store = createSqliteCoreStore(new DatabaseFile(':memory:'));
-  const days = ['2026-01-03', '2026-01-01', '2026-01-02', '2026-01-04'];
-  await store.appendStockMovements(
-    days.map((createdAt, n) =>
-      aMovement(`m${n}`, {
-        createdAt,
-        productId: n % 2 ? 'pan' : 'leche',
-        sourceId: n < 2 ? 'sale-1' : 'sale-2',
-        sourceType: n === 2 ? 'transfer_in' : 'sale',
-        serialNumbers: n === 3 ? ['A1'] : undefined,
-      }),
-    ),
-  );
-  const movements = async (found: Promise<{ movementId: string }[]>) => (await found).map((one) => one.movementId);
-  expect(await movements(store.listStockMovements('shop'))).toEqual(['m3', 'm0', 'm2', 'm1']);
-  expect(await movements(store.listStockMovementsByProduct('shop', 'leche'))).toEqual(['m0', 'm2']);
-  expect(await movements(store.listStockMovementsByProduct('shop', 'leche', 1))).toEqual(['m0']);
-  expect(await movements(store.listStockMovementsBySource('shop', 'sale-2'))).toEqual(['m3', 'm2']);
-  expect(await movements(store.listTransferMovements('shop'))).toEqual(['m2']);
-  expect(await movements(store.listSerialMovements('shop'))).toEqual(['m3']);
-  expect(await movements(store.listStockMovementsBetween('shop', '2026-01-02', '2026-01-04'))).toEqual(['m0', 'm2']);
-  expect(await movements(store.listStockMovementsSince('shop', 'tienda', '2026-01-03'))).toEqual(['m0', 'm3']);
-
-  for (const [n, effectiveAt] of days.entries()) {
-    await store.saveInventoryLayer(
-      aLayer(`l${n}`, {
-        effectiveAt,
-        status: n === 1 ? 'closed' : 'open',
-        serialNumbers: n === 2 ? ['A1'] : undefined,
-        sourceLineId: `${n}`,
-        ...(n === 3 && { ownership: 'consigned', consignmentAgreementId: 'acuerdo' }),
-      }),
-    );
-  }
-  const layers = async (found: Promise<{ layerId: string }[]>) => (await found).map((one) => one.layerId);
-  const here = ['shop', 'leche', 'tienda'] as const;
-  expect(await layers(store.listInventoryLayers('shop'))).toEqual(['l1', 'l2', 'l0', 'l3']);
-  expect(await layers(store.listInventoryLayersByProductLocation(...here))).toEqual(['l1', 'l2', 'l0', 'l3']);
-  expect(await layers(store.listInventoryLayersByProductLocation(...here, null, '', true))).toEqual(['l2', 'l0']);
-  expect(await layers(store.listInventoryLayersByProductLocation(...here, 'consigned', 'acuerdo'))).toEqual(['l3']);
-  expect(await layers(store.listInventoryLayersBySource('shop', 'receipt', '2'))).toEqual(['l2']);
-  expect(await layers(store.listOpenInventoryLayers('shop'))).toEqual(['l2', 'l0', 'l3']);
-  expect(await layers(store.listOpenInventoryLayersWithSerials('shop'))).toEqual(['l2']);
 });

@@ -1,3 +1,5 @@
+import { normalizeAttributeCode } from '../../domain/attributes';
+import { normalizeCode } from '../../domain/location-model';
 import type { AdjustmentReadModel } from '../../types/adjustments';
 import type { AttributeDefinitionReadModel } from '../../types/attributes';
 import type { CashMovement, CashSessionReadModel } from '../../types/cash';
@@ -27,7 +29,6 @@ import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
 import type { SupplierReturnView } from '../../types/supplier-returns';
 import type { SupplierReadModel } from '../../types/suppliers';
 import type { TransferReadModel } from '../../types/transfers';
-import { lowerCaseCode, upperCaseCode } from './records';
 import { type CopiedColumn, recordTable } from './table';
 
 const active: CopiedColumn<{ active: boolean }> = {
@@ -39,7 +40,7 @@ const active: CopiedColumn<{ active: boolean }> = {
 const code: CopiedColumn<{ code: string }> = {
   name: 'code',
   definition: 'TEXT NOT NULL',
-  valueOf: (record) => upperCaseCode(record.code),
+  valueOf: (record) => normalizeCode(record.code),
 };
 
 /** Goods of one's own have no agreement: empty text, so that it can be part of a key. */
@@ -115,7 +116,7 @@ export const products = recordTable<ProductReadModel>('core_products', {
   copies: [
     'productId',
     'tenantId',
-    { name: 'sku', definition: 'TEXT NOT NULL', valueOf: (product) => upperCaseCode(product.sku) },
+    { name: 'sku', definition: 'TEXT NOT NULL', valueOf: (product) => normalizeCode(product.sku) },
     { name: 'gtin', definition: 'TEXT', valueOf: (product) => product.gtin?.trim() || null },
     'name',
     active,
@@ -135,7 +136,7 @@ export const attributeDefinitions = recordTable<AttributeDefinitionReadModel>('c
   copies: [
     'attributeId',
     'tenantId',
-    { ...code, valueOf: (definition: { code: string }) => lowerCaseCode(definition.code) },
+    { ...code, valueOf: (definition: { code: string }) => normalizeAttributeCode(definition.code) },
     active,
   ],
   indexes: { idx_core_attribute_defs_tenant_code: '(tenant_id, code)' },

@@ -1,3 +1,4 @@
+import { normalizeCode } from '../../domain/location-model';
 import type { SqlValue, Statements } from './statements';
 import type { RecordTable } from './table';
 
@@ -61,16 +62,13 @@ export function records<Model extends object>(sql: Statements, table: RecordTabl
   };
 }
 
-export const upperCaseCode = (code: string) => code.trim().toUpperCase();
-export const lowerCaseCode = (code: string) => code.trim().toLowerCase();
-
 /** Records with a code and an active flag; codes are found however they were typed. */
 export function codedRecords<Model extends object>(
   sql: Statements,
   table: RecordTable<Model>,
   {
     codeColumn = 'code',
-    normalize = upperCaseCode,
+    normalize = normalizeCode,
   }: { codeColumn?: string; normalize?: (code: string) => string } = {},
 ) {
   const all = records(sql, table);

@@ -1,3 +1,4 @@
+import { uncoveredQuantity } from '../../domain/negative-sales';
 import { ventaCumple } from '../../domain/sale-model';
 import type { FocusedReads, SaleFilter, SalesRecords } from '../../types/read-model-store';
 import type { SaleReadModel } from '../../types/sales';
@@ -36,11 +37,7 @@ const byCreation = (one: { createdAt: string }, other: { createdAt: string }) =>
 
 /** The products of a sale that were sold without stock and that nothing has covered yet. */
 const awaitedProducts = (sale: SaleReadModel) =>
-  sale.status === 'paid'
-    ? sale.items
-        .filter((line) => (line.provisionalQuantity ?? 0) > (line.provisionalReconciledQuantity ?? 0))
-        .map((line) => line.productId)
-    : [];
+  sale.status === 'paid' ? sale.items.filter((line) => uncoveredQuantity(line) > 0).map((line) => line.productId) : [];
 
 export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads {
   const sales = records(sql, tables.sales);

@@ -32,7 +32,7 @@ test('a file of an earlier version gains its columns and keeps its rows', async 
     requireShiftLogin: false,
   });
   // The old index counted cancelled invoices; their number is free now.
-  const enterAgain = `INSERT INTO core_supplier_invoices VALUES (?, 'shop', 's1', 'F001', '12', 'registered', '2025', '{}')`;
+  const enterAgain = `INSERT INTO core_supplier_invoices VALUES (?, 'shop', 's1', 'F001', '12', 'posted', '2025', '{}')`;
   db.prepare(enterAgain).run('i2');
   expect(() => db.prepare(enterAgain).run('i3')).toThrow('UNIQUE');
 });
@@ -52,4 +52,17 @@ test('opening an up-to-date file again changes nothing', () => {
     { type: 'index', count: 50 },
     { type: 'table', count: 51 },
   ]);
+});
+
+test('a damaged record leaves the others readable', async () => {
+  const db = new DatabaseFile(':memory:');
+  db.exec(`
+    CREATE TABLE core_sales (sale_id TEXT PRIMARY KEY, tenant_id TEXT NOT NULL, terminal_id TEXT NOT NULL,
+      created_at TEXT NOT NULL, status TEXT NOT NULL, model_json TEXT NOT NULL);
+    INSERT INTO core_sales VALUES ('v1', 'shop', 't', '2024', 'paid', '{"saleId":'),
+      ('v2', 'shop', 't', '2025', 'paid', '{"saleId":"v2"}');
+  `);
+  const store = createSqliteCoreStore(db);
+  expect(await store.getSaleById('v2')).toEqual({ saleId: 'v2' });
+  await expect(store.getSaleById('v1')).rejects.toThrow();
 });

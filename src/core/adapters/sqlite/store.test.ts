@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { buildDefaultTenantConfig } from '../../domain/tenant-config';
 import { aLayer, aMovement, aProduct, aSale } from '../../testing/records';
 import type { DomainEvent } from '../../types/events';
+import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
 import * as recordTables from './record-tables';
 import { records } from './records';
 import { Statements } from './statements';
@@ -133,6 +134,47 @@ test('a sale paid in many sessions is found once in each', async () => {
   await store.saveSale(aSale('v1', { payments }));
   for (const session of ['s1', 's2', 's3']) expect(await store.findSalesByCashSession('shop', session)).toHaveLength(1);
   expect(await store.findSalesByCashSession('shop', 's4')).toEqual([]);
+});
+
+describe('supplier invoices', () => {
+  const invoice = (invoiceId: string, fields: Partial<SupplierInvoiceReadModel> = {}): SupplierInvoiceReadModel => ({
+    tenantId: 'shop',
+    invoiceId,
+    supplierId: 'gloria',
+    supplierName: 'Gloria',
+    documentType: 'factura',
+    serie: 'F001',
+    correlativo: '12',
+    issueDate: '2026-01-05',
+    paymentTerms: 'credit',
+    currency: 'PEN',
+    receiptIds: [],
+    totals: { subtotal: 100, taxTotal: 18, total: 118 },
+    status: 'posted',
+    createdAt: invoiceId,
+    createdBy: 'ana',
+    terminalId: 'till-1',
+    ...fields,
+  });
+
+  test('the same paper is refused twice, until the first is cancelled', async () => {
+    await store.saveSupplierInvoice(invoice('1'));
+    await expect(store.saveSupplierInvoice(invoice('2'))).rejects.toThrow('UNIQUE');
+    await store.saveSupplierInvoice(invoice('1', { status: 'cancelled' }));
+    await store.saveSupplierInvoice(invoice('2'));
+  });
+
+  test('the same paper from two terminals is kept twice, and both can still change', async () => {
+    await store.saveSupplierInvoice(invoice('1'));
+    await store.saveIncomingSupplierInvoice(invoice('2'));
+    await store.saveSupplierInvoice(invoice('1', { supplierName: 'Gloria S.A.' }));
+    await store.saveSupplierInvoice(invoice('2', { supplierName: 'Gloria S.A.' }));
+    const stored = await store.listSupplierInvoices('shop');
+    expect(stored.map(({ serie, supplierName }) => `${serie} ${supplierName}`)).toEqual(
+      Array(2).fill('F001 Gloria S.A.'),
+    );
+    await expect(store.saveSupplierInvoice(invoice('3'))).rejects.toThrow('UNIQUE');
+  });
 });
 
 describe('events', () => {

@@ -29,7 +29,8 @@ export interface RecordTable<Model> extends Table {
   overwritten?: string[];
 }
 
-const columnOf = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+/** `createdAt` lies in `created_at`. */
+export const columnOf = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 
 type TextField<Model> = {
   [Field in Extract<keyof Model, string>]: Model[Field] extends string | undefined ? Field : never;

@@ -1,7 +1,7 @@
 import type { TenantConfigStore } from '../../types/ports';
 import type { TenantConfig } from '../../types/tenant-config';
 import type { SqlValue, Statements } from './statements';
-import type { Table } from './table';
+import { columnOf, type Table } from './table';
 
 /** How one field of the configuration lies in its column. */
 interface Field {
@@ -11,7 +11,6 @@ interface Field {
   read(stored: SqlValue): unknown;
 }
 
-const columnOf = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 const quoted = (value: string | number) => (typeof value === 'string' ? `'${value}'` : `${value}`);
 
 /** A text or a number. Without a default the column is empty while the field is absent. */

@@ -1,12 +1,31 @@
+import { type CatalogueOperations, catalogueOperations } from './catalogue';
+import { type CustomersOperations, customersOperations } from './customers';
 import type { Asynchronous } from './form';
+import { type PlacesOperations, placesOperations } from './places';
+import { type PricingOperations, pricingOperations } from './pricing';
+import { type SettingsOperations, settingsOperations } from './settings';
 import { type TerminalOperations, terminalOperations } from './terminal';
+import { type WorkersOperations, workersOperations } from './workers';
 
 /** Every operation that the window can ask of the core, by name. */
-export interface Operations extends TerminalOperations {}
+export interface Operations
+  extends TerminalOperations,
+    WorkersOperations,
+    SettingsOperations,
+    CatalogueOperations,
+    PricingOperations,
+    CustomersOperations,
+    PlacesOperations {}
 
 /** How each operation's arguments travel; the channels and the window's store are made from this table. */
 export const OPERATIONS = {
   ...terminalOperations,
+  ...workersOperations,
+  ...settingsOperations,
+  ...catalogueOperations,
+  ...pricingOperations,
+  ...customersOperations,
+  ...placesOperations,
 } as const;
 
 export type OperationName = keyof Operations;

@@ -1,15 +1,13 @@
 import type { RoleCode } from '../actor';
-import type { CoreSnapshot, Workspace } from '../snapshot';
+import type { CoreSnapshot } from '../snapshot';
 import type { Authorizer, CashTakeover, SignInResult } from '../workers';
 import type { PackingTable } from './form';
 
-/** The terminal's own state: start-up, workspace, shift, the location it works from. */
+/** The terminal's own state: start-up, shift, the location it works from. */
 export interface TerminalOperations {
   initialize(): void;
   getState(): CoreSnapshot;
   setRole(role: RoleCode): void;
-  setWorkspace(workspace: Workspace): void;
-  resetPractice(): { productos: number };
   signInWorker(cashierId: string, pin: string): SignInResult;
   authorizeBySupervisor(cashierId: string, pin: string): { userId: string; name: string; role: RoleCode };
   listAuthorizers(): Authorizer[];
@@ -29,8 +27,6 @@ export const terminalOperations: PackingTable<TerminalOperations> = {
   initialize: 'none',
   getState: 'none',
   setRole: 'given',
-  setWorkspace: 'given',
-  resetPractice: 'none',
   signInWorker: ['cashierId', 'pin'],
   authorizeBySupervisor: ['cashierId', 'pin'],
   listAuthorizers: 'none',

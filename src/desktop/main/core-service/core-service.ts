@@ -1,20 +1,21 @@
 import { dirname } from 'node:path';
 import { SystemClock } from '../../../core/adapters/in-memory/clock';
 import { SimpleIdGenerator } from '../../../core/adapters/in-memory/id-generator';
-import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../../../core/adapters/sqlite/core-adapters';
+import { DefaultUnitPolicyResolver } from '../../../core/adapters/in-memory/unit-policy-resolver';
+import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters';
 import { resolveTerminalSeries } from '../../../core/domain/document-numbers';
 import { DomainError } from '../../../core/domain/domain-error';
-import { GENESIS_TIME } from '../../../core/domain/events';
-import { PRACTICE_SERIES, tenantForWorkspace } from '../../../core/domain/practice';
+import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/payment-methods';
+import { PRACTICE_SERIES, tenantForWorkspace, workspaceDisplayName } from '../../../core/domain/practice';
 import { ROLE_CODES } from '../../../core/domain/roles';
-import { buildDefaultTenantConfig, DEFAULT_PAYMENT_METHODS } from '../../../core/domain/tenant-config';
-import { DefaultUnitPolicyResolver } from '../../../core/domain/unit-policies';
 import type { Actor, PermissionKey, RoleCode } from '../../../core/types/actor';
 import type { CoreContext } from '../../../core/types/context';
 import type { CoreSnapshot, PullSyncState, SyncMode, SyncState, Workspace } from '../../../core/types/snapshot';
 import type { EmissionPoint, PaymentMethod, TenantConfig } from '../../../core/types/tenant-config';
 import { ensureSitesForLocations } from '../../../core/use-cases/sites';
+import { ensureTenantConfig } from '../../../core/use-cases/tenant-config';
 import { resolveBoundLocation } from './bound-location';
+import { CashierCacheStore } from './cashier-cache';
 import { backendConnectionOf, TerminalSettingsStore } from './terminal-settings';
 
 const TENANT_ID = 'tenant-demo';
@@ -52,6 +53,13 @@ export interface CoreServiceOptions {
 export class CoreService {
   readonly userDataDir: string;
   readonly settingsStore: TerminalSettingsStore;
+  readonly cashierCache: CashierCacheStore;
+  /** Who is who, as far as sign-ins and the workers' list told. */
+  readonly cashierNames = new Map<string, string>();
+  /** What the server calls the company's tills. */
+  readonly terminalLabels = new Map<string, string>();
+  /** Shifts that wait behind a locked screen, by worker. */
+  readonly enPausa = new Map<string, Pick<ActiveWorker, 'workSessionId' | 'clockInTenantId'>>();
 
   sqlite: SqliteCoreAdapters | null = null;
   context: CoreContext | null = null;
@@ -93,6 +101,7 @@ export class CoreService {
   constructor(readonly options: CoreServiceOptions) {
     this.userDataDir = dirname(options.dbPath);
     this.settingsStore = new TerminalSettingsStore(this.userDataDir);
+    this.cashierCache = new CashierCacheStore(this.userDataDir);
   }
 
   /** Opens the database and finds out who and where this terminal is; always ends by pushing the snapshot. */
@@ -126,10 +135,10 @@ export class CoreService {
         clock: new SystemClock(),
         idGenerator: new SimpleIdGenerator(),
       };
-      await this.ensureTenantConfig();
+      await ensureTenantConfig(this.context, this.tenantId);
       await this.readTenantConfig();
       await resolveBoundLocation(this);
-      ensureSitesForLocations(this.context, this.tenantId).catch((error: unknown) =>
+      ensureSitesForLocations(this.context, { tenantId: this.tenantId }).catch((error: unknown) =>
         console.error('[CoreService] migración de locales:', error),
       );
       this.isInitialized = true;
@@ -146,14 +155,6 @@ export class CoreService {
     this.workspace = settings?.workspace === 'practice' ? 'practice' : 'real';
     this.tenantId = tenantForWorkspace(this.realTenantId, this.workspace);
     this.backendUrl = settings?.backendUrl || this.options.defaultBackendUrl;
-  }
-
-  /** A new company starts with the defaults; any configuration that arrives later is newer and replaces them. */
-  async ensureTenantConfig() {
-    const { tenantConfigStore } = this.requireContext();
-    if (!(await tenantConfigStore.getByTenantId(this.tenantId))) {
-      await tenantConfigStore.saveTenantConfig(buildDefaultTenantConfig(this.tenantId), GENESIS_TIME);
-    }
   }
 
   /** Takes what the terminal itself needs from the stored configuration. */
@@ -251,6 +252,17 @@ export class CoreService {
     return locationId;
   }
 
+  /** A till's name for people: of its emission point, else of its own settings, else as the server calls it. */
+  terminalLabel(terminalId: string) {
+    const point = this.emissionPoints.find((candidate) => candidate.terminalId === terminalId);
+    const own = terminalId === this.terminalId ? this.settingsStore.read()?.deviceLabel : undefined;
+    return point?.label?.trim() || own || this.terminalLabels.get(terminalId) || terminalId;
+  }
+
+  operatorName(userId: string) {
+    return this.cashierNames.get(userId) ?? this.cashierCache.find(userId)?.name;
+  }
+
   getSnapshot(): CoreSnapshot {
     const settings = this.settingsStore.read();
     const worker = this.activeWorker;
@@ -265,7 +277,7 @@ export class CoreService {
       paymentMethods: this.paymentMethods,
       backendUrl: this.backendUrl,
       tenantId: this.tenantId,
-      tenantDisplayName: displayName && this.workspace === 'practice' ? `${displayName} (Práctica)` : displayName,
+      tenantDisplayName: displayName && workspaceDisplayName(displayName, this.workspace),
       terminalId: this.terminalId,
       terminalLabel: settings?.deviceLabel ?? '',
       appVersion: this.options.appVersion ?? '',

@@ -56,6 +56,12 @@ export const storeRead =
   async (...args: Args) =>
     read(service.requireContext().readModelStore, service.tenantId, ...args);
 
+/** A record read by its id may belong to another company in the same file; the window never sees it. */
+export const own = async <Found extends { tenantId: string }>(reading: Promise<Found | null>, tenantId: string) => {
+  const found = await reading;
+  return found?.tenantId === tenantId ? found : null;
+};
+
 /** A command: the window's record, signed. */
 export const command =
   <Command extends Signed, Answer>(
@@ -74,6 +80,16 @@ export const commandWithSeries =
   async (request: Omit<Command, keyof SignedWithSeries>) =>
     run(service.requireContext(), { ...request, ...(await signedWithSeries(service)) } as Command);
 
+/** A command about one record, of which the window sends only the id. */
+export const idCommand =
+  <Field extends string, Answer>(
+    service: CoreService,
+    field: Field,
+    run: (core: CoreContext, command: Signed & Record<Field, string>) => Promise<Answer>,
+  ) =>
+  async (id: string) =>
+    run(service.requireContext(), { ...(await signed(service)), [field]: id } as Signed & Record<Field, string>);
+
 /** After the operation succeeded, every open screen reads its data again. */
 export const raising =
   <Args extends unknown[], Answer>(service: CoreService, operation: (...args: Args) => Promise<Answer>) =>
@@ -89,3 +105,12 @@ export const silent =
   async (...args: Args): Promise<void> => {
     await operation(...args);
   };
+
+/** What the terminal does by itself, without the core. */
+export const ofTerminal =
+  <Args extends unknown[], Answer>(
+    service: CoreService,
+    act: (service: CoreService, ...args: Args) => Answer | Promise<Answer>,
+  ) =>
+  async (...args: Args) =>
+    act(service, ...args);

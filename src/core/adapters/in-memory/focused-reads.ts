@@ -1,0 +1,107 @@
+import { uncoveredQuantity } from '../../domain/negative-sales';
+import type { FocusedReads, InventoryRecords, PurchasingRecords, SalesRecords } from '../../types/read-model-store';
+import { newestFirst } from './shelf';
+
+type WholeLists = Pick<
+  InventoryRecords & SalesRecords & PurchasingRecords,
+  | 'listStockMovements'
+  | 'listInventoryLayers'
+  | 'listAdjustments'
+  | 'listTransfers'
+  | 'listSales'
+  | 'listSaleReturns'
+  | 'listCustomerPayments'
+  | 'listSupplierPayments'
+  | 'listPurchases'
+  | 'listSupplierInvoices'
+>;
+
+/** What each focused read means, said in whole lists. */
+export function focusedReads(
+  lists: WholeLists,
+): Omit<
+  FocusedReads,
+  | 'catalogueRevision'
+  | 'getStockMovementById'
+  | 'listStockBalances'
+  | 'listStockBalancesByProduct'
+  | 'saveIncomingSupplierInvoice'
+> {
+  const where =
+    <Model, Args extends unknown[]>(
+      list: (tenantId: string) => Promise<Model[]>,
+      matches: (record: Model, ...args: Args) => boolean,
+    ) =>
+    async (tenantId: string, ...args: Args) =>
+      (await list(tenantId)).filter((record) => matches(record, ...args));
+
+  const createdWithin = (record: { createdAt: string }, from = '0000', to = '9999') =>
+    record.createdAt >= from && record.createdAt < to;
+  const ofSession = (payment: { sessionId?: string }, sessionId: string) => payment.sessionId === sessionId;
+  const { listStockMovements, listInventoryLayers, listSales, listPurchases } = lists;
+
+  return {
+    listStockMovementsByProduct: async (tenantId, productId, limit) =>
+      (await listStockMovements(tenantId)).filter((movement) => movement.productId === productId).slice(0, limit),
+    listStockMovementsBySource: where(listStockMovements, (movement, sourceId) => movement.sourceId === sourceId),
+    listTransferMovements: where(listStockMovements, ({ sourceType }) =>
+      ['transfer_out', 'transfer_in', 'merma'].includes(sourceType),
+    ),
+    listSerialMovements: where(listStockMovements, (movement) => movement.serialNumbers !== undefined),
+    listStockMovementsBetween: where(listStockMovements, createdWithin),
+
+    listOpenInventoryLayers: where(listInventoryLayers, (layer) => layer.status === 'open'),
+    listOpenInventoryLayersWithSerials: where(
+      listInventoryLayers,
+      (layer) => layer.status === 'open' && layer.serialNumbers !== undefined,
+    ),
+    listInventoryLayersByProduct: where(
+      listInventoryLayers,
+      (layer, productId, openOnly) => layer.productId === productId && (!openOnly || layer.status === 'open'),
+    ),
+
+    listAdjustmentsByStatus: where(lists.listAdjustments, ({ status }, statuses) => statuses.includes(status)),
+    listAdjustmentsByTake: where(lists.listAdjustments, (adjustment, takeId) => adjustment.takeId === takeId),
+    listTransfersByStatus: where(lists.listTransfers, ({ status }, statuses) => statuses.includes(status)),
+    listLatestTransfers: async (tenantId, limit) =>
+      (await lists.listTransfers(tenantId)).sort(newestFirst('createdAt')).slice(0, limit),
+
+    listSalesAwaitingStock: where(
+      listSales,
+      (sale, productId, locationId) =>
+        sale.status === 'paid' &&
+        sale.locationId === locationId &&
+        sale.items.some((line) => line.productId === productId && uncoveredQuantity(line) > 0),
+    ),
+    listOpenSales: where(listSales, (sale) => sale.status === 'open'),
+    listLatestSales: async (tenantId, limit, status) =>
+      (await listSales(tenantId))
+        .filter((sale) => !status || sale.status === status)
+        .sort(newestFirst('createdAt'))
+        .slice(0, limit),
+    listSalesBetween: where(listSales, createdWithin),
+    listSalesWithCustomer: where(listSales, (sale) => Boolean(sale.customerId)),
+    listSalesWithPromotion: where(
+      listSales,
+      (sale, from, to) => createdWithin(sale, from, to) && sale.items.some((line) => line.promotionId !== undefined),
+    ),
+    listSaleReturnsBetween: where(lists.listSaleReturns, createdWithin),
+    listSaleReturnsAppliedToSale: where(
+      lists.listSaleReturns,
+      (saleReturn, saleId) => saleReturn.aplicadoAVenta === saleId,
+    ),
+    listCustomerPaymentsByCashSession: where((tenantId) => lists.listCustomerPayments(tenantId), ofSession),
+    listSupplierPaymentsByCashSession: where((tenantId) => lists.listSupplierPayments(tenantId), ofSession),
+
+    listPurchasesByOrder: where(listPurchases, (purchase, orderId) => purchase.purchaseOrderId === orderId),
+    listPurchasesBySupplier: where(listPurchases, (purchase, supplierId) => purchase.supplierId === supplierId),
+    listPurchasesByProduct: where(listPurchases, (purchase, productId) =>
+      purchase.items.some((item) => item.productId === productId),
+    ),
+    listPurchasesByStatus: where(listPurchases, ({ status }, statuses) => statuses.includes(status)),
+    listSupplierInvoicesBySupplier: where(
+      lists.listSupplierInvoices,
+      (invoice, supplierId) => invoice.supplierId === supplierId,
+    ),
+  };
+}

@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+import { buildDefaultTenantConfig } from '../../domain/tenant-config';
+import { aMovement, aProduct } from '../../testing/records';
+import type { DomainEvent } from '../../types/events';
+import { InMemoryTenantConfigStore } from './bookkeeping';
+import { InMemoryEventIdempotencyStore, InMemoryEventStore } from './event-store';
+import { InMemoryOversoldStore } from './oversold-store';
+import { createInMemoryReadModelStore } from './read-model-store';
+import { InMemorySyncQueue } from './sync-queue';
+import { DefaultUnitPolicyResolver } from './unit-policy-resolver';
+
+const event = (eventId: string, aggregateId: string): DomainEvent => ({
+  tenantId: 'shop',
+  eventId,
+  idempotencyKey: eventId,
+  aggregateId,
+  aggregateType: 'sale',
+  schemaVersion: '1',
+  type: 'SaleCreated',
+  payload: null,
+  deviceTs: '2026-01-01T00:00:00.000Z',
+  actorId: 'ana',
+  terminalId: 'till-1',
+});
+
+test('a worker takes the events of its partitions, and what it took comes back to the head of the queue', async () => {
+  const queue = new InMemorySyncQueue();
+  // The partition of the empty text is 5, that of "a" 6.
+  await queue.enqueue([event('1', ''), event('2', 'a'), event('3', ''), event('4', '')]);
+  const ids = (events: DomainEvent[]) => events.map(({ eventId }) => eventId).join('');
+  expect(ids(await queue.dequeue(0))).toBe('');
+  expect(ids(await queue.dequeue(2, [5]))).toBe('13');
+  expect(ids(queue.peekAll())).toBe('24');
+  expect(await queue.requeueRecentlyDequeued(0)).toBe(0);
+  expect(await queue.requeueRecentlyDequeued(60_000, [6])).toBe(0);
+  expect(await queue.requeueRecentlyDequeued(60_000)).toBe(2);
+  expect(ids(await queue.dequeue(10))).toBe('1324');
+});
+
+test('an event is stored once, and its key stands for one content', async () => {
+  const events = new InMemoryEventStore();
+  expect(await events.append([event('1', 'a'), event('1', 'a'), event('2', 'b')])).toEqual(['1', '2']);
+  expect(await events.listByAggregate('b')).toEqual([event('2', 'b')]);
+
+  const keys = new InMemoryEventIdempotencyStore();
+  const seen = { tenantId: 'shop', idempotencyKey: 'k', eventId: '1', fingerprint: 'x' };
+  expect([
+    await keys.classify(seen),
+    await keys.classify(seen),
+    await keys.classify({ ...seen, fingerprint: 'y' }),
+    await keys.classify({ ...seen, tenantId: 'other' }),
+  ]).toEqual(['new', 'duplicate', 'conflict', 'new']);
+});
+
+test('an older configuration is ignored', async () => {
+  const store = new InMemoryTenantConfigStore();
+  const config = buildDefaultTenantConfig('shop');
+  await store.saveTenantConfig({ ...config, layawayDays: 1 }, '2026-01-02');
+  await store.saveTenantConfig({ ...config, layawayDays: 2 }, '2026-01-01');
+  expect((await store.getByTenantId('shop'))?.layawayDays).toBe(1);
+  await store.saveTenantConfig({ ...config, layawayDays: 3 });
+  await store.saveTenantConfig({ ...config, layawayDays: 4 });
+  expect((await store.getByTenantId('shop'))?.layawayDays).toBe(4);
+});
+
+test('goods on hand are summed from the movements, and an oversale is told once', async () => {
+  const records = createInMemoryReadModelStore();
+  await records.appendStockMovements([
+    aMovement('1', { quantity: 10.1 }),
+    aMovement('2', { type: 'out', quantity: 0.2 }),
+    aMovement('3', { ownership: 'consigned', consignmentAgreementId: 'a' }),
+  ]);
+  const oversold = new InMemoryOversoldStore(records);
+  expect(await oversold.getOnHand('shop', 'leche', 'tienda', 'owned')).toBe(9.9);
+  const alert = {
+    tenantId: 'shop',
+    productId: 'leche',
+    locationId: 'tienda',
+    ownership: 'owned',
+    balanceAfter: -1,
+    triggeredByEventId: 'e1',
+  };
+  expect(await oversold.recordOversoldAlert(alert)).toHaveProperty('firstSeenAt');
+  expect(await oversold.recordOversoldAlert(alert)).toBeNull();
+  expect(oversold.listAlerts()).toEqual(['e1']);
+});
+
+test('names sort as people sort them, and records are the ones that were saved', async () => {
+  const records = createInMemoryReadModelStore();
+  const products = ['Zapallo', 'ápice', 'arroz', 'Nuez'].map((name) => aProduct(name, { name }));
+  for (const product of products) await records.saveProduct(product);
+  expect((await records.listProducts('shop')).map(({ name }) => name)).toEqual(['ápice', 'arroz', 'Nuez', 'Zapallo']);
+  expect(await records.getProductById('Nuez')).toBe(products[3]);
+});
+
+test('a company measures by the policy of its mode', () => {
+  const resolver = new DefaultUnitPolicyResolver();
+  const config = buildDefaultTenantConfig('shop');
+  const advanced = { ...config, measurementMode: 'advanced' as const };
+  expect(resolver.resolve(advanced)?.mode).toBe('advanced');
+  expect(resolver.resolve(advanced)).toBe(resolver.resolve(advanced));
+});

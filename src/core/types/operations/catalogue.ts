@@ -1,0 +1,52 @@
+import type {
+  AddAttributeValue,
+  AttributeDefinitionReadModel,
+  DeactivateAttributeValue,
+  DefineAttribute,
+  SwitchAttribute,
+  UpdateAttribute,
+} from '../attributes';
+import type { CategoryReadModel, CreateCategory, UpdateCategory } from '../categories';
+import type { CreateProduct, ProductReadModel, UpdateProduct } from '../products';
+import type { PackingTable, Request } from './form';
+
+/** What the shop sells. */
+export interface CatalogueOperations {
+  listProducts(includeInactive?: boolean): ProductReadModel[];
+  getProduct(productId: string): ProductReadModel | null;
+  createProduct(product: Request<CreateProduct>): ProductReadModel;
+  updateProduct(changes: Request<UpdateProduct>): void;
+  deactivateProduct(productId: string): void;
+  activateProduct(productId: string): void;
+  listCategories(includeInactive?: boolean): CategoryReadModel[];
+  createCategory(category: Request<CreateCategory>): CategoryReadModel;
+  updateCategory(changes: Request<UpdateCategory>): CategoryReadModel;
+  listAttributeDefinitions(includeInactive?: boolean): AttributeDefinitionReadModel[];
+  findAttributeByCode(code: string): AttributeDefinitionReadModel | null;
+  defineAttribute(attribute: Request<DefineAttribute>): AttributeDefinitionReadModel;
+  updateAttribute(changes: Request<UpdateAttribute>): AttributeDefinitionReadModel;
+  addAttributeValue(value: Request<AddAttributeValue>): AttributeDefinitionReadModel;
+  deactivateAttributeValue(value: Request<DeactivateAttributeValue>): AttributeDefinitionReadModel;
+  deactivateAttribute(attribute: Request<SwitchAttribute>): AttributeDefinitionReadModel;
+  activateAttribute(attribute: Request<SwitchAttribute>): AttributeDefinitionReadModel;
+}
+
+export const catalogueOperations: PackingTable<CatalogueOperations> = {
+  listProducts: 'given',
+  getProduct: 'given',
+  createProduct: 'given',
+  updateProduct: 'given',
+  deactivateProduct: 'given',
+  activateProduct: 'given',
+  listCategories: 'given',
+  createCategory: 'given',
+  updateCategory: 'given',
+  listAttributeDefinitions: 'given',
+  findAttributeByCode: 'given',
+  defineAttribute: 'given',
+  updateAttribute: 'given',
+  addAttributeValue: 'given',
+  deactivateAttributeValue: 'given',
+  deactivateAttribute: 'given',
+  activateAttribute: 'given',
+};

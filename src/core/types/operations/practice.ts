@@ -1,0 +1,14 @@
+import type { Workspace } from '../snapshot';
+import type { PackingTable } from './form';
+
+/** The second company in which workers practise. */
+export interface PracticeOperations {
+  setWorkspace(workspace: Workspace): void;
+  /** Answers how many products the practice company has afterwards. */
+  resetPractice(): { productos: number };
+}
+
+export const practiceOperations: PackingTable<PracticeOperations> = {
+  setWorkspace: 'given',
+  resetPractice: 'none',
+};

@@ -1,0 +1,194 @@
+import { availableQuantity, commitmentKey, computeCommitments } from '../domain/commitments';
+import { DomainError } from '../domain/domain-error';
+import { roundMoney, roundQuantity } from '../domain/rounding';
+import { resolveLineSite } from '../domain/sites';
+import {
+  costedLine,
+  type GoodsAtLocation,
+  goodsAtLocation,
+  isTracked,
+  missingQuantity,
+  planLine,
+  type StockPlanLine,
+} from '../domain/stock-out-plan';
+import type { CommandBase } from '../types/actor';
+import type { CoreContext } from '../types/context';
+import type { LocationReadModel } from '../types/locations';
+import type { ProductReadModel } from '../types/products';
+import type { SaleLine, SaleReadModel } from '../types/sales';
+import type { StockMovementCommand, StockMovementResult } from '../types/stock';
+import type { TenantConfig } from '../types/tenant-config';
+import { ownRecord } from './frame';
+import { announceStockMovements, recordStockMovement } from './stock-movements';
+
+/** Base units to hand over, by the line's position in the sale from 0. */
+export type QuantitiesByLine = ReadonlyMap<number, number>;
+
+export interface GoodsToHandOver {
+  tenantConfig: TenantConfig;
+  sale: SaleReadModel;
+  quantities: QuantitiesByLine;
+  /** Every location of the business, inactive ones included. */
+  locations: readonly LocationReadModel[];
+}
+
+export interface SaleStockOutPlan {
+  stockPlan: (StockPlanLine & { productId: string; sourceLineId: string })[];
+  costOfGoodsSold: number;
+  /** The sale's lines with the cost of what leaves. */
+  items: SaleLine[];
+}
+
+/** Finds the goods of a sale and what they cost; refuses what isn't there or is promised to others. Nothing moves yet. */
+export async function planSaleStockOut(
+  core: CoreContext,
+  command: Pick<CommandBase, 'actor' | 'terminalId'>,
+  { tenantConfig, sale, quantities, locations }: GoodsToHandOver,
+): Promise<SaleStockOutPlan> {
+  // Store restock comes in here: `ensureUnmarkedRestock` first brings to the shop floor what the sale finds missing
+  // there, and a line that `restockForLine` gives a shop floor takes its goods from there alone.
+  const store = core.readModelStore;
+  const { actor } = command;
+  const committed = computeCommitments(
+    await store.findSales(sale.tenantId, { tipo: 'apartan' }),
+    core.clock.nowISO(),
+    { layawayDays: tenantConfig.layawayDays, excludeSaleId: sale.saleId },
+  );
+  const goods = new Map<string, GoodsAtLocation>();
+  const goodsOf = async (product: ProductReadModel, locationId: string) => {
+    const key = commitmentKey(product.productId, locationId);
+    const known = goods.get(key);
+    if (known) return known;
+    const position = [sale.tenantId, product.productId, locationId] as const;
+    const found = goodsAtLocation(
+      await store.listStockBalancesByProductLocation(...position),
+      await store.listInventoryLayersByProductLocation(...position, null, null, true),
+      product,
+      tenantConfig,
+    );
+    goods.set(key, found);
+    return found;
+  };
+
+  const plan: SaleStockOutPlan = { stockPlan: [], costOfGoodsSold: 0, items: [...sale.items] };
+  for (const [index, line] of sale.items.entries()) {
+    const quantity = roundQuantity(quantities.get(index) ?? 0);
+    if (quantity <= 0) continue;
+    const product = ownRecord(await store.getProductById(line.productId), actor, 'No se encontró el producto.');
+    const { locationIds } = resolveLineSite(locations, sale.locationId, line.shipFromSiteId);
+    const sources: GoodsAtLocation[] = [];
+    for (const locationId of locationIds) sources.push(await goodsOf(product, locationId));
+
+    const promised = locationIds.reduce(
+      (sum, locationId) => sum + (committed.get(commitmentKey(product.productId, locationId))?.quantity ?? 0),
+      0,
+    );
+    assertNotPromised(product, quantity, roundQuantity(promised), sources);
+
+    const layers = sources.flatMap((source) => source.layers);
+    const missing = missingQuantity(layers, quantity);
+    const maySellWithoutStock = tenantConfig.saleNegativePolicy === 'allow_provisional' && !isTracked(product);
+    if (missing > 0 && !maySellWithoutStock) {
+      throw await insufficientStock(core, product, quantity, missing, locationIds, locations);
+    }
+
+    const planned = planLine(layers, quantity, line.serialNumbers, product, tenantConfig);
+    for (const [position, source] of sources.entries()) {
+      const taken = planned.allocations.filter(({ locationId }) => locationId === locationIds[position]);
+      source.onHand -= taken.reduce((sum, allocation) => sum + allocation.quantity, 0);
+    }
+    if (planned.shortfall) (await goodsOf(product, sale.locationId)).onHand -= planned.shortfall.quantity;
+
+    plan.stockPlan.push({ ...planned, productId: product.productId, sourceLineId: String(index + 1) });
+    plan.items[index] = costedLine(line, planned);
+    plan.costOfGoodsSold = roundMoney(plan.costOfGoodsSold + planned.lineCost);
+  }
+  return plan;
+}
+
+/** Layaways and paid goods that wait for their customer are not for sale. */
+function assertNotPromised(
+  { name }: ProductReadModel,
+  quantity: number,
+  promised: number,
+  sources: readonly GoodsAtLocation[],
+) {
+  if (promised <= 0) return;
+  const onHand = sources.reduce((sum, source) => sum + source.onHand, 0);
+  const available = roundQuantity(availableQuantity(onHand, promised));
+  if (quantity <= available) return;
+  throw new DomainError(
+    `De «${name}» hay ${promised} comprometido${promised === 1 ? '' : 's'} para otras ventas (separaciones o pedidos sin entregar): solo quedan ${available} disponibles y se piden ${quantity}.`,
+  );
+}
+
+/** Tells the cashier where the goods are, since they may be on the road or in another shop of the business. */
+async function insufficientStock(
+  core: CoreContext,
+  product: ProductReadModel,
+  quantity: number,
+  missing: number,
+  sourceIds: readonly string[],
+  locations: readonly LocationReadModel[],
+) {
+  const { tenantId, productId, name } = product;
+  const elsewhere: { location: LocationReadModel; quantity: number }[] = [];
+  for (const location of locations) {
+    if (!location.active || location.type === 'damaged' || sourceIds.includes(location.locationId)) continue;
+    const balance = await core.readModelStore.getStockBalance(tenantId, productId, location.locationId);
+    if (balance && balance.quantity > 0) elsewhere.push({ location, quantity: balance.quantity });
+  }
+  const onTheRoad = elsewhere.find(({ location }) => location.type === 'transit');
+  const places = elsewhere.map((found) => `${found.quantity} en «${found.location.name}»`).join(', ');
+  let message = `No hay stock suficiente de «${name}»: se piden ${quantity} y no queda ninguno en el negocio.`;
+  if (onTheRoad) {
+    message = `«${name}» todavía va en camino: hay ${onTheRoad.quantity} en tránsito. Recibe el traslado en Transferencias y después entrega la venta.`;
+  } else if (places) {
+    message = `No hay stock suficiente de «${name}» en este local: faltan ${missing}. Hay ${places} — esa mercadería está en otro local: trasládala o elige de dónde sale esta línea.`;
+  }
+  const tracked = isTracked(product) ? ' (un producto con lote, serie o vencimiento no se vende en negativo).' : '';
+  return new DomainError(message + tracked, 'insufficient_stock');
+}
+
+/** Takes the planned goods out of stock and tells the other terminals. */
+export async function emitSaleStockOutEvents(
+  core: CoreContext,
+  command: Pick<CommandBase, 'actor' | 'terminalId'>,
+  { saleId, locationId }: SaleReadModel,
+  { stockPlan }: SaleStockOutPlan,
+  reason = 'Venta cobrada',
+) {
+  // Two deliveries of one line are told apart by their time.
+  const at = core.clock.nowISO();
+  const exits: StockMovementResult[] = [];
+  const takeOut = async (
+    line: (typeof stockPlan)[number],
+    goods: Pick<StockMovementCommand, 'locationId' | 'quantity' | 'reason'> & Partial<StockMovementCommand>,
+  ) =>
+    exits.push(
+      await recordStockMovement(core, {
+        ...goods,
+        actor: command.actor,
+        productId: line.productId,
+        type: 'out',
+        sourceType: 'sale',
+        sourceId: saleId,
+        sourceLineId: `${line.sourceLineId}@${at}`,
+      }),
+    );
+  for (const line of stockPlan) {
+    for (const allocation of line.allocations) await takeOut(line, { ...allocation, reason });
+  }
+  for (const line of stockPlan) {
+    if (!line.shortfall) continue;
+    const { quantity, unitCost } = line.shortfall;
+    await takeOut(line, {
+      locationId,
+      quantity,
+      unitCost,
+      allowNegative: true,
+      reason: 'Venta sin stock (costo estimado)',
+    });
+  }
+  await announceStockMovements(core, command, exits);
+}

@@ -1,0 +1,41 @@
+import { config } from '../../../../package.json';
+import type { BackendConnection } from './terminal-settings';
+
+/** Where a terminal looks for its company's backend until its own settings say so. */
+export const defaultBackendUrl = (packaged: boolean) =>
+  process.env.SYNC_BACKEND_URL || (packaged ? config.backendUrl : 'http://127.0.0.1:8787');
+
+export interface BackendRequest {
+  method?: 'GET' | 'POST' | 'PUT';
+  body?: unknown;
+  /** Without one the request waits as long as the line holds. */
+  timeoutMs?: number;
+}
+
+/** One request to the company's backend; fails only when no answer came. */
+export function askBackend(connection: BackendConnection, path: string, request: BackendRequest = {}) {
+  const { method = 'GET', body, timeoutMs } = request;
+  return fetch(connection.baseUrl.replace(/\/+$/, '') + path, {
+    method,
+    headers: {
+      authorization: `Bearer ${connection.token}`,
+      ...(body === undefined ? {} : { 'content-type': 'application/json' }),
+    },
+    ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+    ...(timeoutMs === undefined ? {} : { signal: AbortSignal.timeout(timeoutMs) }),
+  });
+}
+
+/** For what a person asked for: a line that is down is told in their words. */
+export async function fetchBackend(
+  connection: BackendConnection,
+  path: string,
+  request: BackendRequest,
+  action: string,
+) {
+  try {
+    return await askBackend(connection, path, request);
+  } catch {
+    throw new Error(`Sin conexión con el servidor: no se pudo ${action}. Revisa la conexión e intenta de nuevo.`);
+  }
+}

@@ -1,0 +1,20 @@
+import type { CoreOperations } from '../../../core/types/operations';
+import type { CoreService } from './core-service';
+import { catalogue } from './operations/catalogue';
+import { customers } from './operations/customers';
+import { places } from './operations/places';
+import { pricing } from './operations/pricing';
+import { settings } from './operations/settings';
+import { terminal } from './operations/terminal';
+import { workers } from './operations/workers';
+
+/** Everything that the window can ask of this terminal. */
+export const coreOperations = (service: CoreService): CoreOperations => ({
+  ...terminal(service),
+  ...workers(service),
+  ...settings(service),
+  ...catalogue(service),
+  ...pricing(service),
+  ...customers(service),
+  ...places(service),
+});

@@ -1,0 +1,35 @@
+import type { CustomersOperations } from '../../../../core/types/operations/customers';
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import {
+  createCustomer,
+  deactivateCustomer,
+  listCustomers,
+  updateCustomer,
+} from '../../../../core/use-cases/customers';
+import {
+  getCustomerStatement,
+  listCustomerAging,
+  listCustomerBalances,
+  recordCustomerPayment,
+} from '../../../../core/use-cases/receivables';
+import {
+  getStoreCreditBalance,
+  listStoreCreditBalances,
+  listStoreCreditMovements,
+} from '../../../../core/use-cases/store-credit';
+import type { CoreService } from '../core-service';
+import { command, idCommand, silent, tenantQuery } from '../forms';
+
+export const customers = (service: CoreService): Asynchronous<CustomersOperations> => ({
+  listCustomers: tenantQuery(service, listCustomers),
+  createCustomer: command(service, createCustomer),
+  updateCustomer: command(service, updateCustomer),
+  deactivateCustomer: silent(idCommand(service, 'customerId', deactivateCustomer)),
+  recordCustomerPayment: command(service, recordCustomerPayment),
+  listCustomerBalances: tenantQuery(service, listCustomerBalances),
+  listCustomerAging: tenantQuery(service, listCustomerAging),
+  getCustomerStatement: tenantQuery(service, getCustomerStatement),
+  getStoreCreditBalance: tenantQuery(service, getStoreCreditBalance),
+  listStoreCreditBalances: tenantQuery(service, listStoreCreditBalances),
+  listStoreCreditMovements: tenantQuery(service, listStoreCreditMovements),
+});

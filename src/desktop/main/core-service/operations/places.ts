@@ -1,0 +1,45 @@
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import type { PlacesOperations } from '../../../../core/types/operations/places';
+import {
+  activateLocation,
+  createLocation,
+  deactivateLocation,
+  listLocations,
+  updateLocation,
+} from '../../../../core/use-cases/locations';
+import {
+  activateSite,
+  assignLocationToSite,
+  createSite,
+  deactivateSite,
+  listSites,
+  updateSite,
+} from '../../../../core/use-cases/sites';
+import { persistBoundLocation } from '../bound-location';
+import type { CoreService } from '../core-service';
+import { command, idCommand, raising, signed, silent, tenantQuery } from '../forms';
+
+export const places = (service: CoreService): Asynchronous<PlacesOperations> => ({
+  listLocations: tenantQuery(service, listLocations),
+  /** The first location of a terminal that has none becomes its own. */
+  async createLocation(request) {
+    const location = await createLocation(service.requireContext(), { ...request, ...(await signed(service)) });
+    if (!service.locationId && location.active) {
+      service.locationId = location.locationId;
+      persistBoundLocation(service, location.locationId);
+      service.raiseDataVersion();
+    }
+    return location;
+  },
+  updateLocation: command(service, updateLocation),
+  deactivateLocation: silent(idCommand(service, 'locationId', deactivateLocation)),
+  activateLocation: silent(idCommand(service, 'locationId', activateLocation)),
+  listSites: tenantQuery(service, listSites),
+  createSite: command(service, createSite),
+  updateSite: command(service, updateSite),
+  deactivateSite: idCommand(service, 'siteId', deactivateSite),
+  activateSite: idCommand(service, 'siteId', activateSite),
+  assignLocationToSite: raising(service, async (locationId, siteId) =>
+    assignLocationToSite(service.requireContext(), { locationId, siteId, ...(await signed(service)) }),
+  ),
+});

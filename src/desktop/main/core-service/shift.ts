@@ -1,0 +1,262 @@
+import { buildEventFactory } from '../../../core/domain/events';
+import { esEncargado } from '../../../core/domain/roles';
+import type { CashTakeover, SignInResult } from '../../../core/types/workers';
+import { verifySecret } from '../../../core/use-cases/pin';
+import { askBackend } from './backend';
+import { type CashierCacheEntry, cashierFromBackend, listOf } from './cashier-cache';
+import type { CoreService } from './core-service';
+import { isRecord } from './json-file';
+import { type BackendConnection, backendConnectionOf } from './terminal-settings';
+
+/** How long a worker waits at the till for the server's word. */
+const ESPERA_SERVIDOR_MS = 8000;
+const CONFIRMATION_MS = 30_000;
+
+const WRONG_PIN = 'PIN incorrecto.';
+const INACTIVE = 'El cajero está inactivo.';
+
+const connectionOf = (service: CoreService) => backendConnectionOf(service.settingsStore.read());
+
+const loginEnServidor = (connection: BackendConnection, cashierId: string, pin: string, timeoutMs: number) =>
+  askBackend(connection, '/v1/auth/cashier/login', {
+    method: 'POST',
+    body: { method: 'pin', cashier_id: cashierId, pin },
+    timeoutMs,
+  });
+
+async function cashierInAnswer(answer: Response) {
+  const body: unknown = await answer.json();
+  if (!isRecord(body) || !isRecord(body.cashier)) throw new Error('El servidor respondió sin el cajero.');
+  return cashierFromBackend(body.cashier);
+}
+
+const accepts = async (entry: CashierCacheEntry, pin: string) =>
+  entry.pinHash !== null && (await verifySecret(pin, entry.pinHash));
+
+/** A PIN that the terminal itself can check lets the worker in at once; the server has the last word behind it. */
+export async function signInWorker(service: CoreService, cashierId: string, pin: string): Promise<SignInResult> {
+  service.sessionNotice = '';
+  const connection = connectionOf(service);
+  const entry = service.cashierCache.find(cashierId);
+  if (entry?.active && (await accepts(entry, pin))) {
+    const result = await enter(service, entry);
+    if (connection) void confirmarTurnoEnServidor(service, connection, cashierId, pin);
+    return result;
+  }
+  return connection
+    ? signInWorkerOnline(service, connection, cashierId, pin)
+    : signInWorkerOffline(service, cashierId, pin);
+}
+
+async function signInWorkerOnline(service: CoreService, connection: BackendConnection, cashierId: string, pin: string) {
+  const answer = await loginEnServidor(connection, cashierId, pin, ESPERA_SERVIDOR_MS).catch(() => null);
+  if (!answer || answer.status >= 500) return signInWorkerOffline(service, cashierId, pin);
+  if (answer.status === 401) throw new Error(WRONG_PIN);
+  if (answer.status === 403) throw new Error(INACTIVE);
+  if (!answer.ok) throw new Error(`No se pudo iniciar turno (HTTP ${answer.status}).`);
+  const result = await enter(service, await cashierInAnswer(answer));
+  void refreshCashierCache(service);
+  return result;
+}
+
+async function signInWorkerOffline(service: CoreService, cashierId: string, pin: string) {
+  const entry = service.cashierCache.find(cashierId);
+  if (!entry) {
+    throw new Error(
+      'Sin conexión y este usuario no está en la caché local. Conecta la terminal una vez para habilitar el PIN offline.',
+    );
+  }
+  if (!entry.active) throw new Error(INACTIVE);
+  if (!(await accepts(entry, pin))) throw new Error(WRONG_PIN);
+  return enter(service, entry);
+}
+
+async function enter(service: CoreService, entry: CashierCacheEntry): Promise<SignInResult> {
+  takeWorker(service, entry);
+  service.confirmedAuthorizers.clear();
+  await recordClockIn(service);
+  service.emit();
+  const { cashierId: userId, name, role } = entry;
+  const takingOverCash = await openCashOwnedByOther(service, userId);
+  return { userId, name, role, ...(takingOverCash ? { takingOverCash } : {}) };
+}
+
+function takeWorker(service: CoreService, entry: CashierCacheEntry) {
+  const { cashierId: userId, name, role, maxDiscountPct } = entry;
+  service.cashierNames.set(userId, name);
+  service.activeWorker = {
+    ...service.activeWorker,
+    userId,
+    name,
+    role,
+    maxDiscountPct: maxDiscountPct ?? null,
+    permissions: listOf(entry.permissions),
+    locationIds: listOf(entry.locationIds),
+  };
+}
+
+/** The server's word on a shift that the terminal already let begin. */
+async function confirmarTurnoEnServidor(
+  service: CoreService,
+  connection: BackendConnection,
+  cashierId: string,
+  pin: string,
+) {
+  const answer = await loginEnServidor(connection, cashierId, pin, CONFIRMATION_MS).catch(() => null);
+  const worker = service.activeWorker;
+  if (!answer || worker?.userId !== cashierId) return;
+  if (answer.status === 401 || answer.status === 403) {
+    service.sessionNotice =
+      answer.status === 401
+        ? `El PIN de ${worker.name} cambió: vuelve a entrar con el nuevo.`
+        : `${worker.name} fue desactivado: no puede iniciar turno.`;
+    await recordClockOut(service);
+    leave(service);
+  } else if (answer.ok) {
+    const cashier = await cashierInAnswer(answer).catch(() => null);
+    if (cashier && service.activeWorker?.userId === cashierId) {
+      takeWorker(service, cashier);
+      service.emit();
+    }
+  } else {
+    return;
+  }
+  void refreshCashierCache(service);
+}
+
+function leave(service: CoreService) {
+  service.activeWorker = null;
+  service.confirmedAuthorizers.clear();
+  service.emit();
+}
+
+/** The whole list at once: who is no longer in it can't sign in here any more. */
+export async function refreshCashierCache(service: CoreService) {
+  const connection = connectionOf(service);
+  if (!connection) return;
+  try {
+    const answer = await askBackend(connection, '/v1/tenant/cashiers');
+    if (!answer.ok) return;
+    const body: unknown = await answer.json();
+    if (!isRecord(body) || !Array.isArray(body.cashiers)) return;
+    service.cashierCache.write(body.cashiers.filter(isRecord).map(cashierFromBackend));
+  } catch {
+    // The list that the terminal has stays in force.
+  }
+}
+
+async function recordClockIn(service: CoreService) {
+  service.pantallaBloqueada = false;
+  const { context, activeWorker: worker } = service;
+  if (!worker || !context) return;
+  const paused = service.enPausa.get(worker.userId);
+  if (paused) {
+    service.enPausa.delete(worker.userId);
+    Object.assign(worker, paused);
+    return;
+  }
+  const workSessionId = context.idGenerator.nextId();
+  const clockInTenantId = service.tenantId;
+  const stored = await recordAttendance(service, clockInTenantId, workSessionId, 'WorkerClockedIn', {
+    workSessionId,
+    cashierId: worker.userId,
+    name: worker.name,
+    clockInAt: context.clock.nowISO(),
+  });
+  if (stored) Object.assign(worker, { workSessionId, clockInTenantId });
+}
+
+async function recordClockOut(service: CoreService) {
+  const { context, activeWorker: worker } = service;
+  if (!context || !worker?.workSessionId) return;
+  const { workSessionId, clockInTenantId = service.tenantId } = worker;
+  await recordAttendance(service, clockInTenantId, workSessionId, 'WorkerClockedOut', {
+    workSessionId,
+    clockOutAt: context.clock.nowISO(),
+  });
+}
+
+/** Attendance never keeps a worker from the till: a failure is swallowed. */
+async function recordAttendance(
+  service: CoreService,
+  tenantId: string,
+  workSessionId: string,
+  type: 'WorkerClockedIn' | 'WorkerClockedOut',
+  payload: Record<string, string>,
+) {
+  const core = service.requireContext();
+  const event = buildEventFactory(
+    core.idGenerator,
+    core.clock,
+  )({
+    aggregateId: workSessionId,
+    aggregateType: 'work_session',
+    type,
+    payload,
+    actor: { ...service.actor, tenantId },
+    terminalId: service.terminalId,
+  });
+  try {
+    await core.transactionManager.runInTransaction(async () => {
+      await core.eventStore.append([event]);
+      await core.syncQueue.enqueue([event]);
+    });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** A short hand-off: the till stays open and the work session goes on when the same worker comes back. */
+export async function lockWorker(service: CoreService) {
+  const worker = service.activeWorker;
+  if (worker) {
+    const { workSessionId, clockInTenantId } = worker;
+    service.enPausa.set(worker.userId, { workSessionId, clockInTenantId });
+  }
+  service.pantallaBloqueada = true;
+  leave(service);
+}
+
+export async function signOutWorker(service: CoreService) {
+  const worker = service.activeWorker;
+  if (worker && service.context) {
+    const session = await openCashSession(service);
+    if (session?.cashierId === worker.userId) {
+      throw new Error('Tienes la caja abierta. Ciérrala (arqueo) en "Caja" antes de cerrar el turno.');
+    }
+  }
+  await recordClockOut(service);
+  leave(service);
+}
+
+const openCashSession = (service: CoreService) =>
+  service.requireContext().readModelStore.findOpenCashSessionByTerminal(service.tenantId, service.terminalId);
+
+/** Whose till the worker finds open. */
+export async function openCashOwnedByOther(service: CoreService, cashierId: string): Promise<CashTakeover | null> {
+  const session = service.context && (await openCashSession(service).catch(() => null));
+  if (!session || session.cashierId === cashierId) return null;
+  return { cashierId: session.cashierId, name: service.operatorName(session.cashierId) ?? '' };
+}
+
+/** A manager's consent on the cashier's screen, with their own PIN. */
+export async function authorizeBySupervisor(service: CoreService, cashierId: string, pin: string) {
+  const entry = service.cashierCache.find(cashierId);
+  if (!entry) {
+    throw new Error('Ese usuario no está en la caché local. Conecta la terminal una vez para habilitar su PIN.');
+  }
+  if (!entry.active) throw new Error('El usuario está inactivo.');
+  if (!esEncargado(entry.role)) {
+    throw new Error('Ese usuario no puede autorizar: se necesita un supervisor o administrador.');
+  }
+  if (!(await accepts(entry, pin))) throw new Error(WRONG_PIN);
+  service.confirmedAuthorizers.add(cashierId);
+  return { userId: cashierId, name: entry.name, role: entry.role };
+}
+
+export const listAuthorizers = (service: CoreService) =>
+  service.cashierCache
+    .read()
+    .filter((entry) => entry.active && entry.pinHash && esEncargado(entry.role))
+    .map(({ cashierId, name, role }) => ({ cashierId, name, role }));

@@ -1,0 +1,33 @@
+/** The text after one key of the keypad: a digit, "." or "back". Whole numbers refuse the point, and no number has two. */
+export function textAfterKey(text: string, key: string, onlyWhole: boolean) {
+  if (key === 'back') return text.slice(0, -1);
+  if (key === '.') return onlyWhole || text.includes('.') ? text : `${text || '0'}.`;
+  return text === '0' ? key : text + key;
+}
+
+const PANEL = { width: 252, height: 300 };
+const GAP = 8;
+
+interface Box {
+  top: number;
+  left: number;
+  bottom: number;
+}
+
+/** Beside the field and inside the window: below it, else above it, else as low as the window allows. */
+export function panelPosition(field: Box, windowWidth: number, windowHeight: number) {
+  const below = field.bottom + GAP;
+  const above = field.top - GAP - PANEL.height;
+  const lowest = Math.max(GAP, windowHeight - PANEL.height - GAP);
+  const top = below + PANEL.height <= windowHeight ? below : above >= 0 ? above : lowest;
+  const rightmost = Math.max(GAP, windowWidth - PANEL.width - GAP);
+  return { top, left: Math.min(Math.max(GAP, field.left), rightmost) };
+}
+
+const LABEL_LENGTH = 24;
+
+/** What the panel calls the number it takes: the first of these names that the field has. */
+export function fieldLabel(names: readonly (string | null | undefined)[]) {
+  const name = names.find((text) => text?.trim()) ?? 'Número';
+  return name.trim().slice(0, LABEL_LENGTH);
+}

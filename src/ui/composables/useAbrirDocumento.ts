@@ -1,0 +1,38 @@
+import { usePos } from '../stores/pos-store';
+import { useTabActions } from './useTabActions';
+
+/** A document named somewhere else: in a notice, in the history of a unit. */
+export interface DocumentRef {
+  docKind?: string | null;
+  sourceId?: string | null;
+  documentNumber?: string | null;
+}
+
+export function useAbrirDocumento() {
+  const pos = usePos();
+  const tabs = useTabActions();
+
+  const openers: Record<string, (id: string, number?: string) => unknown> = {
+    venta: (id, number) => tabs.openReceipt('venta', id, { label: tabs.tituloDeDocumento('venta', number) }),
+    compra: (id, number) => tabs.openReceipt('compra', id, { label: tabs.tituloDeDocumento('compra', number) }),
+    async devolucion(id) {
+      const returns = await pos.listReturns().catch(() => []);
+      const row = returns.find(({ returnId }) => returnId === id);
+      if (row) tabs.openDevolucionVer(row);
+    },
+    ajuste: (id, number) => tabs.openAjuste(id, { label: number }),
+    transferencia: (id, number) => tabs.openRecepcionTransfer(id, tabs.tituloDeDocumento('traslado', number)),
+    'devolucion-proveedor': (id, number) => tabs.openDevolucionProveedor(id, { label: number, numero: number }),
+  };
+
+  const openerOf = ({ docKind }: DocumentRef) =>
+    docKind && Object.hasOwn(openers, docKind) ? openers[docKind] : undefined;
+
+  return {
+    /** Only what opens is shown as a link. */
+    esAbrible: (reference: DocumentRef) => !!reference.sourceId && !!openerOf(reference),
+    async abrirDocumento(reference: DocumentRef) {
+      if (reference.sourceId) await openerOf(reference)?.(reference.sourceId, reference.documentNumber ?? undefined);
+    },
+  };
+}

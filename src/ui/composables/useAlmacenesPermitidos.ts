@@ -1,0 +1,22 @@
+import { onMounted, shallowRef } from 'vue';
+import { usePos } from '../stores/pos-store';
+
+/** The warehouses in which the worker on shift may operate; none listed means all of them. */
+export function useAlmacenesPermitidos() {
+  const pos = usePos();
+  const permitidos = shallowRef<string[] | null>(null);
+
+  async function cargar() {
+    try {
+      permitidos.value = await pos.getAllowedLocations();
+    } catch {
+      permitidos.value = null;
+    }
+  }
+
+  const operaEn = (locationId: string | null | undefined) =>
+    !permitidos.value || (!!locationId && permitidos.value.includes(locationId));
+
+  onMounted(cargar);
+  return { permitidos, operaEn, cargar };
+}

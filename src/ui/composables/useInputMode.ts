@@ -1,0 +1,57 @@
+import { computed, readonly, ref } from 'vue';
+
+export type InputPref = 'auto' | 'keyboard' | 'touch';
+
+const PREFS: readonly string[] = ['auto', 'keyboard', 'touch'] satisfies InputPref[];
+const STORED_AS = 'pos-input-mode';
+
+const isPref = (text: string | null): text is InputPref => text !== null && PREFS.includes(text);
+
+const pref = ref<InputPref>('auto');
+/** What the pointer suggests: a finger or a mouse. */
+const monitor = ref<'keyboard' | 'touch'>('keyboard');
+const resolved = computed(() => (pref.value === 'auto' ? monitor.value : pref.value));
+
+/** For the style sheets. */
+function publish() {
+  document.documentElement.dataset.input = resolved.value;
+}
+
+let started = false;
+
+function start() {
+  if (started) return;
+  started = true;
+  try {
+    const stored = localStorage.getItem(STORED_AS);
+    if (isPref(stored)) pref.value = stored;
+  } catch {
+    // Without storage the pointer decides.
+  }
+  const coarsePointer = window.matchMedia('(pointer: coarse)');
+  const follow = () => {
+    monitor.value = coarsePointer.matches ? 'touch' : 'keyboard';
+    publish();
+  };
+  follow();
+  coarsePointer.addEventListener('change', follow);
+}
+
+/** Whether the window serves a keyboard or a finger, as the worker chose or the pointer tells. */
+export function useInputMode() {
+  start();
+  return {
+    pref: readonly(pref),
+    monitor: readonly(monitor),
+    resolved,
+    setMode(mode: InputPref) {
+      pref.value = mode;
+      publish();
+      try {
+        localStorage.setItem(STORED_AS, mode);
+      } catch {
+        // The choice holds until the window closes.
+      }
+    },
+  };
+}

@@ -1,0 +1,72 @@
+import { reactive } from 'vue';
+
+/** A row of the dialog; it can name a document, which opens from there. */
+export interface PromptItem {
+  texto: string;
+  documentNumber?: string;
+  docKind?: string;
+  sourceId?: string;
+}
+
+interface PromptContent {
+  title: string;
+  message: string;
+  value: string;
+  placeholder: string;
+  confirmLabel: string;
+  cancelLabel: string;
+  /** Nothing to type. */
+  confirmOnly: boolean;
+  /** Nothing to choose. */
+  soloAviso: boolean;
+  items: PromptItem[];
+  footer: string;
+}
+
+export type PromptOptions = { [Field in keyof PromptContent]?: PromptContent[Field] | null };
+
+type Answer = (text: string | null) => void;
+
+const DEFAULTS: PromptContent = {
+  title: '',
+  message: '',
+  value: '',
+  placeholder: '',
+  confirmLabel: 'Aceptar',
+  cancelLabel: 'Cancelar',
+  confirmOnly: false,
+  soloAviso: false,
+  items: [],
+  footer: '',
+};
+
+/** The window's one dialog for questions, notices and a line of text. */
+const dialog = reactive({ ...DEFAULTS, open: false, resolve: null as Answer | null });
+
+function settle(text: string | null) {
+  const { resolve } = dialog;
+  dialog.open = false;
+  dialog.resolve = null;
+  resolve?.(text);
+}
+
+/** Asks for a line of text. Null: the user gave up, or another question took this one's place. */
+export function prompt(options: PromptOptions = {}): Promise<string | null> {
+  dialog.resolve?.(null);
+  const given = Object.entries(options).filter(([, value]) => value !== null && value !== undefined);
+  return new Promise((resolve) => {
+    Object.assign(dialog, DEFAULTS, Object.fromEntries(given), { open: true, resolve });
+  });
+}
+
+export const confirmar = async (options: PromptOptions) =>
+  (await prompt({ ...options, confirmOnly: true })) !== null;
+
+export async function avisar(options: PromptOptions): Promise<void> {
+  const confirmLabel = options.confirmLabel ?? 'Entendido';
+  await prompt({ ...options, confirmLabel, confirmOnly: true, soloAviso: true });
+}
+
+export const promptConfirm = () => settle(dialog.value);
+export const promptCancel = () => settle(null);
+export const usePromptState = () => dialog;

@@ -1,0 +1,13 @@
+import type { Component } from 'vue';
+
+/**
+ * Every screen and panel of the program by the name of its file. They are loaded with the window: a screen that arrived
+ * later would miss the moment when its tab comes to the front.
+ */
+const files = import.meta.glob<Component>(['../pos/**/*.vue', '../views/**/*.vue'], { eager: true, import: 'default' });
+
+const byName = new Map(
+  Object.entries(files).map(([path, screen]) => [path.slice(path.lastIndexOf('/') + 1, -'.vue'.length), screen]),
+);
+
+export const screenNamed = (name: string) => byName.get(name);
