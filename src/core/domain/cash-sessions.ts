@@ -27,12 +27,19 @@ export const hasShiftBalance = ({
 export const defaultCashMethod = (methods: readonly PaymentMethod[]) =>
   methods.find((method) => method.active && isCashMethod(method));
 
+/** Where a shift's cash is declared; none in a shop that counts no cash by method. */
+export const countedCashMethod = (methods: readonly PaymentMethod[]) =>
+  methods.find((method) => hasShiftBalance(method) && isCashMethod(method));
+
 /** Cash movements need a balance to move; a container's deposit may also be left by card, though not given back so. */
 export const admiteMovimiento = (method: PaymentMethod, type: 'in' | 'out', concept?: CashMovementInput['concept']) =>
   hasShiftBalance(method) || (method.active && method.kind === 'card' && type === 'in' && concept === 'envases');
 
 export const exceedsMovementLimit = ({ movementLimit }: Pick<PaymentMethod, 'movementLimit'>, amount: number) =>
   movementLimit !== undefined && roundMoney(amount) > movementLimit;
+
+export const takesMoneyOut = ({ kind }: Pick<CashLedgerEntry, 'kind'>) =>
+  kind === 'cash_out' || kind === 'supplier_payment';
 
 /** What each worker did in a session, the busiest seller first. */
 export function computeCashierActivity(ledger: readonly CashLedgerEntry[]): CashierActivityRow[] {
@@ -51,9 +58,8 @@ export function computeCashierActivity(ledger: readonly CashLedgerEntry[]): Cash
     };
     rows.set(cashierId, row);
     if (entry.kind !== 'sale') {
-      const takesOut = entry.kind === 'cash_out' || entry.kind === 'supplier_payment';
       row.otherCount += 1;
-      row.otherNet = roundMoney(row.otherNet + (takesOut ? -entry.amount : entry.amount));
+      row.otherNet = roundMoney(row.otherNet + (takesMoneyOut(entry) ? -entry.amount : entry.amount));
     } else if (entry.voided) {
       row.voidedCount += 1;
       row.voidedTotal = roundMoney(row.voidedTotal + entry.amount);
@@ -118,6 +124,35 @@ export function computeShiftBalances(
   return [...rows.values()].map((row) => ({ ...row, expectedAmount: expectedBalance(row) }));
 }
 
+/**
+ * What was declared for each method that carries a balance, in the shop's order. `drawerAmount` stands for the drawer's
+ * own method where it has no entry; any other without one holds nothing.
+ */
+export function declaredAmounts(
+  methods: readonly PaymentMethod[],
+  drawerAmount: number,
+  entries: readonly MethodAmount[] = [],
+  moment: 'apertura' | 'arqueo',
+): MethodAmount[] {
+  const declaring = methods.filter(hasShiftBalance);
+  const stranger = entries.find(({ methodCode }) => !declaring.some(({ code }) => code === methodCode));
+  if (stranger) {
+    throw new DomainError(`${stranger.methodCode} no lleva saldo de turno: no se le puede declarar ${moment}.`);
+  }
+  const drawer = countedCashMethod(methods);
+  return declaring.map((method) => {
+    const entry = entries.find(({ methodCode }) => methodCode === method.code);
+    const amount = roundMoney(entry?.amount ?? (method === drawer ? drawerAmount : 0));
+    if (!(amount >= 0)) {
+      const balance = moment === 'apertura' ? 'de apertura' : 'declarado';
+      throw new DomainError(
+        `El saldo ${balance}${method === drawer ? '' : ` de ${method.label}`} no puede ser negativo.`,
+      );
+    }
+    return { methodCode: method.code, amount };
+  });
+}
+
 export function openCashSessionModel(
   session: Pick<CashSessionReadModel, 'tenantId' | 'sessionId' | 'terminalId' | 'cashierId' | 'openedAt'>,
   openingAmount: number,
@@ -138,18 +173,21 @@ export function applyCashMovement(
   if (!movement.reason.trim()) throw new DomainError('El movimiento exige un motivo.');
 }
 
-export const closeCashSessionModel = (
+export function closeCashSessionModel(
   session: CashSessionReadModel,
   expectedAmount: number,
   countedAmount: number,
   closedAt: string,
   breakdown: CashMethodBreakdown[],
-): CashSessionReadModel => ({
-  ...session,
-  status: 'closed',
-  closedAt,
-  expectedAmount,
-  countedAmount,
-  difference: roundMoney(countedAmount - expectedAmount),
-  breakdown,
-});
+): CashSessionReadModel {
+  if (!(countedAmount >= 0)) throw new DomainError('El saldo declarado no puede ser negativo.');
+  return {
+    ...session,
+    status: 'closed',
+    closedAt,
+    expectedAmount,
+    countedAmount,
+    difference: roundMoney(countedAmount - expectedAmount),
+    breakdown,
+  };
+}

@@ -4,7 +4,7 @@ import { normalizeCode } from './location-model';
 import { optionalText, requiredText } from './required-text';
 import { roundMoney } from './rounding';
 
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+export const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 export function buildCustomerModel(
   fields: CustomerFields & Pick<CustomerReadModel, 'tenantId' | 'customerId'>,

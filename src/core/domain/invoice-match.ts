@@ -1,3 +1,7 @@
+import type { PurchaseOrderReadModel } from '../types/purchase-orders';
+import type { PurchaseReadModel } from '../types/purchases';
+import type { SupplierInvoiceLine } from '../types/supplier-invoices';
+import { grossUnitCostOf } from './purchase-lines';
 import { roundMoney } from './rounding';
 
 /** How far an invoice may stray from its receipts, where the business sets nothing else. */
@@ -8,13 +12,16 @@ export const DEFAULT_MATCH_TOLERANCE_AMOUNT = 5;
 export interface MatchableInvoice {
   receiptIds: readonly string[];
   totals: { total: number };
+  lines?: readonly Pick<SupplierInvoiceLine, 'productId' | 'name' | 'quantity' | 'lineTotal'>[];
 }
 
-export interface MatchableReceipt {
+/** A stored receipt, or its row in the screens' lists. */
+export interface MatchableReceipt extends Partial<Pick<PurchaseReadModel, 'status' | 'completedAt'>> {
   purchaseId: string;
   /** On receipts as the screens list them. */
   total?: number;
   totals?: { total: number };
+  items?: readonly { productId: string; name: string; quantity: number; baseQuantity?: number; lineSubtotal: number }[];
 }
 
 export interface InvoiceMatch {
@@ -38,12 +45,159 @@ export function computeInvoiceMatch(
     return { status: 'no_receipts', invoicedTotal, receivedTotal: 0, delta: roundMoney(-invoicedTotal), tolerance: 0 };
   }
   const receivedTotal = roundMoney(
-    receipts
-      .filter(({ purchaseId }) => invoice.receiptIds.includes(purchaseId))
-      .reduce((sum, { total, totals }) => sum + (total ?? totals?.total ?? 0), 0),
+    coveredBy(invoice, receipts).reduce((sum, { total, totals }) => sum + (total ?? totals?.total ?? 0), 0),
   );
   const delta = roundMoney(receivedTotal - invoicedTotal);
   const tolerance = roundMoney(Math.max((Math.max(tolerancePct, 0) / 100) * invoicedTotal, toleranceAmount, 0));
   const status = Math.abs(delta) <= tolerance ? 'matched' : 'discrepancy';
   return { status, invoicedTotal, receivedTotal, delta, tolerance };
 }
+
+const coveredBy = (invoice: MatchableInvoice, receipts: readonly MatchableReceipt[]) =>
+  receipts.filter(({ purchaseId }) => invoice.receiptIds.includes(purchaseId));
+
+/** What was ordered of a product, in base units. */
+export interface OrderedLine {
+  productId: string;
+  quantity: number;
+  unitCost: number;
+}
+
+/** "missing": received and not invoiced; "extra": invoiced and not received. */
+export type InvoiceLineStatus = 'missing' | 'extra' | 'qty' | 'price' | 'matched';
+
+export interface InvoiceLineMatchRow {
+  productId: string;
+  name: string;
+  receivedQty: number;
+  receivedTotal: number;
+  invoicedQty: number;
+  invoicedTotal: number;
+  status: InvoiceLineStatus;
+  /** Only where the product was ordered. */
+  orderedQty?: number;
+  orderedTotal?: number;
+  /** Invoiced dearer than ordered. */
+  priceVsOrder: boolean;
+}
+
+export interface InvoiceLineMatch {
+  status: 'no_lines' | 'matched' | 'discrepancy';
+  rows: InvoiceLineMatchRow[];
+}
+
+interface Side {
+  name?: string;
+  quantity: number;
+  total: number;
+}
+
+/** Quantity and amount of each product, in the order first met. */
+function byProduct(lines: readonly (Side & { productId: string })[]) {
+  const sides = new Map<string, Side>();
+  for (const { productId, name, quantity, total } of lines) {
+    const known = sides.get(productId);
+    sides.set(productId, {
+      name: known?.name ?? name,
+      quantity: (known?.quantity ?? 0) + quantity,
+      total: (known?.total ?? 0) + total,
+    });
+  }
+  return sides;
+}
+
+/** Compares an invoice with its receipts, product by product, and with the orders where their lines are given. */
+export function computeInvoiceLineMatch(
+  invoice: MatchableInvoice,
+  receipts: readonly MatchableReceipt[],
+  tolerancePct: number = DEFAULT_MATCH_TOLERANCE_PCT,
+  orderedLines: readonly OrderedLine[] = [],
+): InvoiceLineMatch {
+  const { lines = [] } = invoice;
+  if (lines.length === 0) return { status: 'no_lines', rows: [] };
+  const tolerance = Math.max(tolerancePct, 0) / 100;
+  const covered = coveredBy(invoice, receipts);
+  const received = byProduct(
+    covered.flatMap(({ items = [] }) =>
+      items.map(({ baseQuantity, lineSubtotal, ...line }) => ({
+        ...line,
+        quantity: baseQuantity ?? line.quantity,
+        total: lineSubtotal,
+      })),
+    ),
+  );
+  const invoiced = byProduct(lines.map((line) => ({ ...line, total: line.lineTotal })));
+  const ordered = byProduct(orderedLines.map((line) => ({ ...line, total: line.quantity * line.unitCost })));
+  // What such a receipt says of costs came from its invoice, freight included, or is an estimate until it comes.
+  const costedByInvoice = new Set(
+    covered
+      .filter(({ status, completedAt }) => status === 'incomplete' || status === 'approved' || completedAt)
+      .flatMap(({ items = [] }) => items.map(({ productId }) => productId)),
+  );
+
+  const rows = [...new Set([...received.keys(), ...invoiced.keys()])].map((productId): InvoiceLineMatchRow => {
+    const came = received.get(productId);
+    const charged = invoiced.get(productId);
+    const order = ordered.get(productId);
+    const amounts = {
+      receivedQty: roundMoney(came?.quantity ?? 0),
+      receivedTotal: roundMoney(came?.total ?? 0),
+      invoicedQty: roundMoney(charged?.quantity ?? 0),
+      invoicedTotal: roundMoney(charged?.total ?? 0),
+    };
+    return {
+      productId,
+      name: charged?.name || came?.name || productId,
+      ...amounts,
+      status: lineStatus(amounts, costedByInvoice.has(productId), tolerance),
+      ...(order && { orderedQty: roundMoney(order.quantity), orderedTotal: roundMoney(order.total) }),
+      priceVsOrder: order !== undefined && dearerThanOrdered(amounts, order, tolerance),
+    };
+  });
+  const matched = rows.every((row) => row.status === 'matched' && !row.priceVsOrder);
+  return { status: matched ? 'matched' : 'discrepancy', rows };
+}
+
+type Amounts = Pick<InvoiceLineMatchRow, 'receivedQty' | 'receivedTotal' | 'invoicedQty' | 'invoicedTotal'>;
+
+function lineStatus(
+  { receivedQty, receivedTotal, invoicedQty, invoicedTotal }: Amounts,
+  costedByInvoice: boolean,
+  tolerance: number,
+): InvoiceLineStatus {
+  if (receivedQty > 0 && invoicedQty === 0) return 'missing';
+  if (receivedQty === 0 && invoicedQty > 0) return 'extra';
+  if (Math.abs(receivedQty - invoicedQty) > 0.001) return 'qty';
+  const difference = Math.abs(receivedTotal - invoicedTotal);
+  const dearer = !costedByInvoice && receivedTotal > 0 && difference > Math.max(tolerance * invoicedTotal, 0.01);
+  return dearer ? 'price' : 'matched';
+}
+
+function dearerThanOrdered({ invoicedQty, invoicedTotal }: Amounts, order: Side, tolerance: number) {
+  if (!(order.quantity > 0 && invoicedQty > 0)) return false;
+  const orderedUnit = order.total / order.quantity;
+  return invoicedTotal / invoicedQty - orderedUnit > Math.max(tolerance * orderedUnit, 0.01);
+}
+
+/** How much more the supplier charges than the received goods are worth at the ordered price, else the invoiced one. */
+export function computeInvoiceVariance({ rows }: InvoiceLineMatch): number {
+  return roundMoney(
+    rows.reduce((sum, { receivedQty, invoicedQty, invoicedTotal, orderedQty = 0, orderedTotal = 0 }) => {
+      const price = orderedQty > 0 ? orderedTotal / orderedQty : invoicedQty > 0 ? invoicedTotal / invoicedQty : 0;
+      return sum + invoicedTotal - receivedQty * price;
+    }, 0),
+  );
+}
+
+/**
+ * The orders' prices as an invoice's lines show theirs: net where its IGV comes back, else with IGV. Only compared
+ * where the business asks for it (`invoiceMatchThreeWay`).
+ */
+export const orderedLinesOf = (orders: readonly PurchaseOrderReadModel[], igvCredit: boolean): OrderedLine[] =>
+  orders.flatMap(({ items }) =>
+    items.map((line) => ({
+      productId: line.productId,
+      quantity: line.baseQuantity,
+      unitCost: (igvCredit ? undefined : grossUnitCostOf(line)) ?? line.baseUnitCost,
+    })),
+  );

@@ -1,5 +1,5 @@
 import type { InventoryLayerReadModel, LayerConsumption } from '../types/stock';
-import { roundQuantity } from './rounding';
+import { roundMoney, roundQuantity } from './rounding';
 
 /** Net cost per base unit, freight and other landed costs included. */
 export const effectiveLayerCost = (layer: Pick<InventoryLayerReadModel, 'unitCost' | 'landedCostDelta'>) =>
@@ -12,6 +12,14 @@ export function paidLayerUnitCost(
   if (layer.grossUnitCost === undefined) return undefined;
   return layer.grossUnitCost + (layer.landedCostPaidDelta ?? layer.landedCostDelta ?? 0);
 }
+
+/** What goods cost as people know it: the money paid, else the net cost as the caller shows it. */
+export const paidAmountOf = (
+  goods: Pick<InventoryLayerReadModel, 'unitCost' | 'grossUnitCost'>,
+  quantity: number,
+  shownNet: (netAmount: number) => number,
+) =>
+  goods.grossUnitCost === undefined ? shownNet(goods.unitCost * quantity) : roundMoney(goods.grossUnitCost * quantity);
 
 /** What a landed cost adds to each base unit: as cost, and as paid with its tax. */
 export interface LandedShare {

@@ -44,10 +44,13 @@ export function requireRoleOrPermission(actor: Actor, role: RoleCode, permission
 export const requireSell = (actor: Actor, action?: string) => requireRoleOrPermission(actor, 'cashier', 'sell', action);
 
 /** A worker tied to some locations touches nothing elsewhere. */
+export function mayUseLocation({ locationIds }: Pick<Actor, 'locationIds'>, locationId: string | null | undefined) {
+  if (!Array.isArray(locationIds) || locationIds.length === 0) return true;
+  return !!locationId && locationIds.includes(locationId);
+}
+
 export function requireLocation(actor: Actor, locationId: string | null | undefined, _action?: string) {
-  const allowed = actor.locationIds;
-  if (!Array.isArray(allowed) || allowed.length === 0) return;
-  if (!locationId || !allowed.includes(locationId)) {
+  if (!mayUseLocation(actor, locationId)) {
     throw new DomainError('Ese almacén no está habilitado para ti. Pídeselo a un administrador.', 'location_forbidden');
   }
 }

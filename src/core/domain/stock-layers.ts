@@ -41,7 +41,8 @@ export function withdraw(
     status: remainingQuantity > 0 ? 'open' : 'closed',
     updatedAt: at,
   };
-  if (serialsLeft) changed.serialNumbers = serialsLeft;
+  // Of a product whose serials are no longer tracked nobody says which unit left; only their number is kept true.
+  if (layer.serialNumbers) changed.serialNumbers = serialsLeft ?? layer.serialNumbers.slice(0, remainingQuantity);
   if (costsTheBusiness(sourceType)) {
     changed.costedOutQuantity = roundQuantity((layer.costedOutQuantity ?? 0) + quantity);
   }

@@ -78,11 +78,11 @@ export function assertTraces(
     [bySerial && !serialNumbers, 'Un producto por serie necesita sus series.'],
     [bySerial && !!lotCode, 'Un producto por serie no lleva código de lote.'],
     [
-      bySerial && new Set(serialNumbers).size !== serialNumbers?.length,
+      !!serialNumbers && new Set(serialNumbers).size < serialNumbers.length,
       'No se puede repetir una serie en el mismo movimiento.',
     ],
     [bySerial && !Number.isInteger(quantity), 'Serial-tracked products require integer quantity.'],
-    [bySerial && quantity !== serialNumbers?.length, 'Tienen que ser tantas series como unidades.'],
+    [!!serialNumbers && quantity !== serialNumbers.length, 'Tienen que ser tantas series como unidades.'],
   ];
   const broken = rules.find(([isBroken]) => isBroken);
   if (broken) throw new DomainError(broken[1]);

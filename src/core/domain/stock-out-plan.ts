@@ -90,7 +90,9 @@ export function goodsAtLocation(
   { trackingMode }: TrackedProduct,
   { stockRotationPolicy }: CostRules,
 ): GoodsAtLocation {
-  const left = new Map(balances.map((balance) => [balance.consignmentAgreementId ?? '', Math.max(0, balance.quantity)]));
+  const left = new Map(
+    balances.map((balance) => [balance.consignmentAgreementId ?? '', Math.max(0, balance.quantity)]),
+  );
   const layers = inRotation(openLayers, stockRotationPolicy).map((layer) => {
     const agreementId = layer.consignmentAgreementId ?? '';
     const allowed = left.get(agreementId) ?? 0;
@@ -228,7 +230,9 @@ function costOf(
   }
   const held = open.reduce((sum, { found }) => sum + found, 0);
   const mean = (costOfLayer: (layer: CostingLayer) => number) =>
-    held > 0 ? roundMoney((quantity * open.reduce((sum, layer) => sum + layer.found * costOfLayer(layer), 0)) / held) : 0;
+    held > 0
+      ? roundMoney((quantity * open.reduce((sum, layer) => sum + layer.found * costOfLayer(layer), 0)) / held)
+      : 0;
   return {
     net: mean(({ unitCost }) => unitCost),
     gross: paid && costMethod !== 'STANDARD' ? mean(({ grossUnitCost = 0 }) => grossUnitCost) : undefined,

@@ -1,3 +1,5 @@
+import type { CommandBase } from './actor';
+
 /** Count reasons carry what was counted, the others a signed quantity. */
 export type AdjustmentReason =
   'saldo_inicial' | 'conteo_fisico' | 'merma' | 'danado' | 'consumo_interno' | 'ajuste_manual';
@@ -85,4 +87,120 @@ export interface AdjustmentReadModel {
   /** The inventory take that this count sheet belongs to. */
   takeId?: string;
   unidentified?: UnidentifiedCountLine[];
+}
+
+/** A count as a caller sends it: who counted, when, and the line's id are added where they lack. */
+export type CountLineInput = Omit<CountLine, 'lineId' | 'countedBy' | 'countedAt' | 'appliedAt'> &
+  Partial<Pick<CountLine, 'lineId' | 'countedBy' | 'countedAt'>>;
+
+export interface AdjustmentItemInput
+  extends Pick<AdjustmentItem, 'productId' | 'deltaBaseQty' | 'unitCost' | 'lotCode' | 'expiresAt' | 'serialNumbers'> {
+  countLines?: CountLineInput[];
+}
+
+export type UnidentifiedCountInput = Pick<
+  UnidentifiedCountLine,
+  'code' | 'quantity' | 'description' | 'describedByCounter' | 'location'
+>;
+
+/** What one base unit of a product cost. */
+export interface ProductCost {
+  productId: string;
+  unitCost: number;
+}
+
+export interface CreateAdjustment extends CommandBase {
+  terminalSeries: string;
+  locationId: string;
+  reason: AdjustmentReason;
+  items: AdjustmentItemInput[];
+  /** A count that goes on later. */
+  asDraft?: boolean;
+  cutoffDate?: string;
+  note?: string;
+  recountOf?: string;
+}
+
+export interface AdjustmentCommand extends CommandBase {
+  adjustmentId: string;
+}
+
+export interface SubmitAdjustment extends AdjustmentCommand {
+  /** In place of the document's own. */
+  items?: AdjustmentItemInput[];
+  /** For the document's own items. */
+  unitCosts?: ProductCost[];
+}
+
+export interface RejectAdjustment extends AdjustmentCommand {
+  reason: string;
+}
+
+export interface RequestRecount extends AdjustmentCommand {
+  terminalSeries: string;
+  reason?: string;
+}
+
+export interface RecountRequested {
+  original: AdjustmentReadModel;
+  recount: AdjustmentReadModel;
+}
+
+/** A line whose id the document already holds takes that line's place. */
+export interface AddAdjustmentCountLines extends AdjustmentCommand {
+  items: AdjustmentItemInput[];
+}
+
+export interface RemoveAdjustmentCountLine extends AdjustmentCommand {
+  lineId: string;
+}
+
+/** All three are replaced: what is absent is removed. */
+export interface SetCountLineTraces
+  extends AdjustmentCommand, Pick<CountLine, 'lineId' | 'lotCode' | 'expiresAt' | 'serialNumbers'> {}
+
+export interface CaptureCount extends CommandBase {
+  terminalSeries: string;
+  takeId: string;
+  locationId: string;
+  /** The worker's sheet; absent: a new one. */
+  adjustmentId?: string;
+  note?: string;
+  items: AdjustmentItemInput[];
+  /** Codes that are not in the catalogue. */
+  unidentified?: UnidentifiedCountInput[];
+}
+
+/** Gives the code to a product, else discards it. */
+export interface ResolveUnidentified extends AdjustmentCommand {
+  lineId: string;
+  productId?: string;
+  discardReason?: string;
+}
+
+/** How an unidentified code was settled. */
+export type UnidentifiedOutcome = Pick<
+  UnidentifiedCountLine,
+  'resolvedProductId' | 'resolvedBy' | 'resolvedAt' | 'discardedBy' | 'discardedAt' | 'discardReason'
+>;
+
+/** Payload of "AdjustmentSaved". */
+export interface AdjustmentSaved {
+  adjustment: AdjustmentReadModel;
+  /** When the document took its number with this event. */
+  internalSeq?: number;
+}
+
+/** What happens to a count between its first and its last save: the events and their payloads. */
+export interface CountEvents {
+  AdjustmentCountLinesAdded: { adjustmentId: string; items: AdjustmentItem[] };
+  AdjustmentCountLineRemoved: { adjustmentId: string; lineIds: string[] };
+  AdjustmentCountLineTracesSet: { adjustmentId: string } & Pick<
+    CountLine,
+    'lineId' | 'lotCode' | 'expiresAt' | 'serialNumbers'
+  >;
+  AdjustmentUnidentifiedAdded: { adjustmentId: string; lines: UnidentifiedCountLine[] };
+  AdjustmentUnidentifiedResolved: { adjustmentId: string; lineId: string; patch: UnidentifiedOutcome };
+  /** An inventory take posted these lines. */
+  AdjustmentLinesApplied: { adjustmentId: string; lineIds: string[]; appliedAt: string; costs?: ProductCost[] };
 }

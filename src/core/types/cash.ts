@@ -1,5 +1,6 @@
 import type { CommandBase } from './actor';
 import type { EnvaseLine } from './containers';
+import type { CartRemovalKind, CartRemovalLine } from './sales';
 import type { PaymentMethodKind, ReconciliationMode } from './tenant-config';
 
 export interface MethodAmount {
@@ -114,7 +115,6 @@ export interface CashierActivityRow {
 export interface OpenCashSessionCommand extends CommandBase {
   openingAmount: number;
   openingAmounts?: MethodAmount[];
-  locationId?: string;
 }
 
 /** A movement as the cash screen sends it. */
@@ -139,6 +139,14 @@ export interface CloseCashSessionCommand extends CommandBase {
   sessionId: string;
   countedAmount: number;
   countedAmounts?: MethodAmount[];
+}
+
+/** Goods taken out of a cart, as the sale screen tells. */
+export interface RegistrarBorradoCommand extends CommandBase {
+  locationId?: string;
+  kind: CartRemovalKind;
+  afterCobro: boolean;
+  lines: CartRemovalLine[];
 }
 
 /** An open session as its supervisor sees it. */

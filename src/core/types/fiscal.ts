@@ -111,3 +111,14 @@ export interface CreditInstallment {
   fecha: string;
   monto: number;
 }
+
+/** A factura with detracción, as its list shows it. */
+export interface DetraccionRow {
+  saleId: string;
+  fecha: string;
+  documento: string;
+  cliente: string;
+  clienteDoc?: string;
+  total: number;
+  detraction: SaleDetraction;
+}

@@ -1,3 +1,5 @@
+import type { Actor, CommandBase } from './actor';
+
 export type InterSiteSettlementMethod = 'efectivo' | 'transferencia' | 'yape' | 'mercaderia' | 'otro';
 
 /** One site paid another for goods, "CL-…"; no till's money moves. */
@@ -61,4 +63,23 @@ export interface PosicionDeLocal {
   leDeben: number;
   debe: number;
   neto: number;
+}
+
+/** Without both bounds: all time. The end is excluded. */
+export interface InterSiteAccountQuery {
+  actor: Actor;
+  desde?: string;
+  hasta?: string;
+}
+
+export interface RecordInterSiteSettlement
+  extends CommandBase, Pick<InterSiteSettlement, 'fromSiteId' | 'toSiteId' | 'amount' | 'method' | 'note'> {
+  terminalSeries: string;
+  /** Absent: today. */
+  date?: string;
+}
+
+export interface VoidInterSiteSettlement extends CommandBase {
+  settlementId: string;
+  reason: string;
 }

@@ -1,3 +1,6 @@
+import type { CommandBase } from './actor';
+import type { ProductCost } from './adjustments';
+
 export type InventoryTakeType = 'saldo_inicial' | 'conteo_fisico';
 
 export type InventoryTakeStatus = 'open' | 'closed';
@@ -18,4 +21,23 @@ export interface InventoryTakeReadModel {
   terminalId: string;
   closedAt?: string;
   closedBy?: string;
+}
+
+export interface CreateInventoryTake extends CommandBase {
+  terminalSeries: string;
+  type: InventoryTakeType;
+  locationIds: string[];
+  startDate: string;
+  plannedEndDate?: string;
+  note?: string;
+}
+
+export interface ApproveTakeProducts extends CommandBase {
+  takeId: string;
+  productIds: string[];
+  unitCosts?: ProductCost[];
+}
+
+export interface CloseInventoryTake extends CommandBase {
+  takeId: string;
 }

@@ -1,3 +1,4 @@
+import type { CommandBase } from './actor';
 import type { FreightAllocation } from './tenant-config';
 
 /** One concept of what it cost to bring the goods: freight, customs, porters. */
@@ -6,7 +7,7 @@ export interface LandedCostLine {
   supplierId?: string;
   supplierName?: string;
   amount: number;
-  /** With a tax document its IGV can be recovered. */
+  /** It comes with a tax document, whose IGV can be recovered. */
   hasInvoice: boolean;
   taxRate: number;
   amountIncludesTax: boolean;
@@ -19,23 +20,56 @@ export interface LandedCostAllocation {
   quantity: number;
   allocatedCost: number;
   deltaUnitCost: number;
-  allocatedCreditableTax: number;
+  /** Its share of the IGV that is recovered; documents of earlier versions lack it. */
+  allocatedCreditableTax?: number;
 }
 
 export interface LandedCostReadModel {
   tenantId: string;
   landedCostId: string;
   internalNumber: string;
+  /** The receipts over which it is spread. */
   purchaseIds: string[];
+  /** Their numbers. */
   purchaseLabel: string;
+  /** Of the first receipt. */
   locationId: string;
   lines: LandedCostLine[];
+  /** Of the products that got a share. */
   allocations: LandedCostAllocation[];
+  /** What became cost of the goods. */
   totalCapitalized: number;
   totalCreditableTax: number;
+  /** A draft has touched no stock. */
   status: 'draft' | 'applied';
   createdBy: string;
   terminalId: string;
   createdAt: string;
   updatedAt: string;
+}
+
+/** A concept as it is entered. */
+export interface LandedCostLineInput
+  extends Pick<LandedCostLine, 'concept' | 'supplierId' | 'supplierName' | 'amount' | 'hasInvoice'> {
+  taxRate?: number;
+  /** Absent: true. */
+  amountIncludesTax?: boolean;
+  /** Absent: by value. */
+  allocation?: FreightAllocation;
+}
+
+export interface RecordLandedCost extends CommandBase {
+  purchaseIds: string[];
+  lines: LandedCostLineInput[];
+  terminalSeries: string;
+}
+
+export interface SaveDraftLandedCost extends RecordLandedCost {
+  /** Absent: a new draft. */
+  landedCostId?: string;
+}
+
+/** Applies a draft, or discards it. */
+export interface LandedCostCommand extends CommandBase {
+  landedCostId: string;
 }

@@ -1,4 +1,5 @@
-import type { DocumentTotals, PricedPurchaseLine } from './purchases';
+import type { CommandBase } from './actor';
+import type { DocumentTotals, PricedPurchaseLine, PurchaseLineInput } from './purchases';
 
 export type PurchaseOrderStatus = 'draft' | 'approved' | 'partially_received' | 'received' | 'cancelled';
 
@@ -8,10 +9,14 @@ export interface PurchaseOrderReadModel {
   tenantId: string;
   purchaseOrderId: string;
   internalNumber: string;
+  /** Absent for a supplier who isn't on record. */
   supplierId?: string;
   supplierName: string;
+  /** The supplier's reference. */
   documentNumber?: string;
+  /** Where the goods are to arrive. */
   locationId?: string;
+  /** "YYYY-MM-DD". */
   expectedDate?: string;
   createdBy: string;
   terminalId: string;
@@ -20,7 +25,7 @@ export interface PurchaseOrderReadModel {
   items: PurchaseOrderLine[];
   totals: DocumentTotals;
   approvedAt?: string;
-  /** Closed without waiting for the rest. */
+  /** Closed without waiting for the rest; the status stays as it was. */
   closedShort?: { at: string; by: string; reason: string };
 }
 
@@ -42,4 +47,39 @@ export interface OrderPending {
   lines: OrderPendingLine[];
   pendingLines: OrderPendingLine[];
   totalPending: number;
+}
+
+export interface CreatePurchaseOrder extends CommandBase {
+  terminalSeries?: string;
+  supplierId?: string;
+  supplierName: string;
+  documentNumber?: string;
+  locationId?: string;
+  expectedDate?: string;
+}
+
+/** The lines replace the stored ones. A header field left out keeps its value, an empty one removes it. */
+export interface UpdatePurchaseOrder extends CommandBase {
+  purchaseOrderId: string;
+  supplierId?: string;
+  supplierName?: string;
+  locationId?: string;
+  expectedDate?: string;
+  items: PurchaseLineInput[];
+}
+
+export interface AddPurchaseOrderItem extends CommandBase {
+  purchaseOrderId: string;
+  item: PurchaseLineInput;
+}
+
+/** Cancels an order, or closes it without waiting for the rest. */
+export interface EndPurchaseOrder extends CommandBase {
+  purchaseOrderId: string;
+  reason: string;
+}
+
+/** An order as the lists show it. */
+export interface PurchaseOrderRow extends PurchaseOrderReadModel {
+  createdByName?: string;
 }

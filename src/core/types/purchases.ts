@@ -1,3 +1,9 @@
+import type { CommandBase } from './actor';
+
+/**
+ * "incomplete": received, waiting for the supplier's invoice; "approved": the same, checked by a supervisor;
+ * "received": complete, its costs and quantities final.
+ */
 export type PurchaseStatus = 'draft' | 'incomplete' | 'approved' | 'received' | 'cancelled';
 
 /** What a received delivery still lacks. */
@@ -66,7 +72,7 @@ export interface ReceiptCorrection {
   correctedAt: string;
 }
 
-/** One delivery of a supplier. */
+/** One delivery of a supplier; its stock names it, and the line by its position from "1" on. */
 export interface PurchaseReadModel {
   tenantId: string;
   purchaseId: string;
@@ -86,6 +92,7 @@ export interface PurchaseReadModel {
   totals: DocumentTotals;
   receivedAt?: string;
   incompleteReason?: IncompleteReason;
+  /** Set on a receipt whose costs came from its invoice. */
   completedAt?: string;
   /** The supplier invoice that covers it. */
   invoiceId?: string;
@@ -100,3 +107,109 @@ export interface ReceivedLineInput extends ReceivedGoods {
   unitCode?: string;
   conversionFactor?: number;
 }
+
+/** What is known of the supplier and the document when goods arrive. */
+export interface ReceiptOrigin {
+  supplierId?: string;
+  supplierName?: string;
+  documentNumber?: string;
+  /** Absent: a factura. */
+  documentType?: PurchaseDocumentType;
+  purchaseOrderId?: string;
+}
+
+/** A purchase with its document in hand: received and complete at once. */
+export interface RecordDirectPurchase extends CommandBase, Omit<ReceiptOrigin, 'documentType'> {
+  terminalSeries: string;
+  locationId: string;
+  supplierName: string;
+  lines: ReceivedLineInput[];
+}
+
+/** Goods that arrive before their invoice. */
+export interface RecordIncompleteReceipt extends CommandBase, ReceiptOrigin {
+  terminalSeries: string;
+  locationId: string;
+  /** Absent: now. */
+  receivedAt?: string;
+  lines: ReceivedLineInput[];
+}
+
+/** The draft becomes what the command says: a field left out removes the stored one. */
+export interface SaveDraftReceipt extends CommandBase, ReceiptOrigin {
+  /** Absent: a new draft. */
+  purchaseId?: string;
+  terminalSeries: string;
+  /** Of a new draft; a stored one stays where it is. */
+  locationId: string;
+  lines: ReceivedLineInput[];
+}
+
+export interface FinalizeDraftReceipt extends CommandBase {
+  purchaseId: string;
+  /** Absent: now. */
+  receivedAt?: string;
+}
+
+/** Approves a receipt or discards a draft. */
+export interface ReceiptCommand extends CommandBase {
+  purchaseId: string;
+}
+
+/** What is left out stays as stored. */
+export interface CompletePurchase extends CommandBase {
+  purchaseId: string;
+  supplierId?: string;
+  supplierName?: string;
+  documentNumber?: string;
+}
+
+export interface UpdateReceiptSupplier extends CommandBase {
+  purchaseId: string;
+  supplierId?: string;
+  supplierName: string;
+  documentNumber?: string;
+}
+
+export interface UpdateReceivedItemCost extends CommandBase {
+  purchaseId: string;
+  lineIndex: number;
+  /** Net, per line unit. */
+  newUnitCost: number;
+  newTaxRate: number;
+}
+
+export interface AdjustReceiptLineQuantity extends CommandBase {
+  purchaseId: string;
+  lineIndex: number;
+  /** In the line's unit. */
+  newQuantity: number;
+  reason: string;
+}
+
+export interface AddIncompleteReceiptItem extends CommandBase {
+  purchaseId: string;
+  line: ReceivedLineInput;
+}
+
+/** A receipt as the lists show it. */
+export interface PurchaseListRow
+  extends Pick<
+    PurchaseReadModel,
+    | 'purchaseId'
+    | 'supplierName'
+    | 'documentNumber'
+    | 'internalNumber'
+    | 'status'
+    | 'createdAt'
+    | 'receivedAt'
+    | 'purchaseOrderId'
+    | 'invoiceId'
+  > {
+  itemCount: number;
+  total: number;
+  operatorName?: string;
+}
+
+/** Which receipts a screen needs, by one of their ties; years of them are too many to read whole. */
+export type PurchaseFilter = { purchaseIds: string[] } | { purchaseOrderIds: string[] } | { productIds: string[] };

@@ -333,6 +333,9 @@ export interface FocusedReads {
     openOnly?: boolean,
   ): Promise<InventoryLayerReadModel[]>;
 
+  /** From `from` on and before `to`, newest first. */
+  listCostVariancesBetween(tenantId: string, from: string, to?: string): Promise<CostVarianceReadModel[]>;
+
   /** Oldest first, as `listAdjustments`. */
   listAdjustmentsByStatus(tenantId: string, statuses: AdjustmentReadModel['status'][]): Promise<AdjustmentReadModel[]>;
   listAdjustmentsByTake(tenantId: string, takeId: string): Promise<AdjustmentReadModel[]>;
@@ -344,6 +347,8 @@ export interface FocusedReads {
   listSalesAwaitingStock(tenantId: string, productId: string, locationId: string): Promise<SaleReadModel[]>;
   /** Sales not yet paid nor voided, oldest first. */
   listOpenSales(tenantId: string): Promise<SaleReadModel[]>;
+  /** Oldest first. */
+  listVoidedSales(tenantId: string): Promise<SaleReadModel[]>;
   /** Newest first. */
   listLatestSales(tenantId: string, limit: number, status?: SaleReadModel['status']): Promise<SaleReadModel[]>;
   /** Created from `from` on and before `to`, oldest first. */
@@ -352,6 +357,10 @@ export interface FocusedReads {
   listSalesWithCustomer(tenantId: string): Promise<SaleReadModel[]>;
   /** Sales with a line under a promotion, oldest first. */
   listSalesWithPromotion(tenantId: string, from?: string, to?: string): Promise<SaleReadModel[]>;
+  /** Newest first. */
+  listSalesWithDetraction(tenantId: string): Promise<SaleReadModel[]>;
+  /** Sales with advances, a reversed document, or one numbered on a later day (UTC) than the sale; oldest first. */
+  listSalesWithLateDocuments(tenantId: string): Promise<SaleReadModel[]>;
   /** Created from `from` on and before `to`, oldest first. */
   listSaleReturnsBetween(tenantId: string, from: string, to?: string): Promise<SaleReturnReadModel[]>;
   /** Returns whose credit went into that sale (`aplicadoAVenta`). */

@@ -72,6 +72,9 @@ export interface StockBalanceReadModel extends StockPosition {
   updatedAt: string;
 }
 
+/** Quantities by product and location, owned and consigned goods together; what isn't listed is 0. */
+export type StockLevels = Record<string, Record<string, number>>;
+
 /** Goods that entered one position together at one cost. Never deleted, never opened again. */
 export interface InventoryLayerReadModel extends StockPosition {
   layerId: string;

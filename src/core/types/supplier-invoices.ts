@@ -1,4 +1,5 @@
-import type { DocumentTotals, PurchaseDocumentType } from './purchases';
+import type { CommandBase } from './actor';
+import type { DocumentTotals, PurchaseDocumentType, PurchaseReadModel, RecordIncompleteReceipt } from './purchases';
 import type { FreightAllocation } from './tenant-config';
 
 export type SupplierInvoiceStatus = 'posted' | 'cancelled';
@@ -64,4 +65,46 @@ export interface SupplierInvoiceReadModel {
   createdAt: string;
   createdBy: string;
   terminalId: string;
+}
+
+export interface CreateSupplierInvoice extends CommandBase {
+  supplierId: string;
+  /** Absent: a factura. */
+  documentType?: PurchaseDocumentType;
+  serie?: string;
+  correlativo?: string;
+  issueDate: string;
+  dueDate?: string;
+  paymentTerms: PaymentTerms;
+  /** Absent: the business's own. */
+  currency?: string;
+  purchaseOrderId?: string;
+  receiptIds?: string[];
+  lines?: SupplierInvoiceLine[];
+  totals: SupplierInvoiceTotals;
+}
+
+/** Puts a receipt on an invoice, or takes it off. */
+export interface InvoiceReceiptCommand extends CommandBase {
+  invoiceId: string;
+  purchaseId: string;
+}
+
+/** Cancels an invoice, or accepts one that doesn't match what was received. */
+export interface InvoiceReasonCommand extends CommandBase {
+  invoiceId: string;
+  reason: string;
+}
+
+/** Goods and their invoice in one step. */
+export interface RecordQuickPurchase
+  extends CommandBase,
+    Pick<RecordIncompleteReceipt, 'terminalSeries' | 'locationId' | 'supplierName' | 'purchaseOrderId' | 'lines'> {
+  supplierId: string;
+  invoice: Omit<CreateSupplierInvoice, keyof CommandBase | 'supplierId' | 'receiptIds'>;
+}
+
+export interface QuickPurchase {
+  receipt: PurchaseReadModel;
+  invoice: SupplierInvoiceReadModel;
 }

@@ -1,3 +1,4 @@
+import type { CommandBase } from './actor';
 import type { ProcurementMode } from './tenant-config';
 
 /** "delivery": the supplier brings the goods; "pickup": the shop collects them. */
@@ -6,6 +7,7 @@ export type FulfillMode = 'delivery' | 'pickup';
 export interface SupplierReadModel {
   tenantId: string;
   supplierId: string;
+  /** Upper case; unique within the business. */
   code: string;
   name: string;
   taxId?: string;
@@ -24,4 +26,31 @@ export interface SupplierReadModel {
   active: boolean;
   createdAt: string;
   updatedAt: string;
+}
+
+/** What users enter beside code and name; null, and an empty text, stand for nothing. */
+export interface SupplierTerms {
+  taxId?: string | null;
+  email?: string | null;
+  phone?: string | null;
+  contactName?: string | null;
+  leadTimeDays?: number | null;
+  orderFrequencyDays?: number | null;
+  fulfillmentMode?: FulfillMode | null;
+  deliveryWeekday?: number | null;
+  minimumOrderAmount?: number | null;
+  procurementMode?: ProcurementMode | null;
+}
+
+export interface CreateSupplier extends CommandBase, SupplierTerms {
+  /** Generated when empty. */
+  code?: string | null;
+  name: string;
+}
+
+/** A field left out keeps its value. */
+export interface UpdateSupplier extends CommandBase, SupplierTerms {
+  supplierId: string;
+  code?: string;
+  name?: string;
 }

@@ -1,4 +1,5 @@
-import type { LayerConsumption } from './stock';
+import type { CommandBase } from './actor';
+import type { LayerConsumption, StockMovementReadModel } from './stock';
 
 export type TransferStatus = 'shipped' | 'partially_received' | 'received' | 'cancelled';
 
@@ -60,4 +61,56 @@ export interface TransferReadModel {
   dispatchGuideWaiver?: DispatchGuideWaiver;
   dispatchGuide?: DispatchGuide;
   restock?: TransferRestockMark;
+}
+
+export interface TransferLineInput {
+  productId: string;
+  /** In base units. */
+  quantity: number;
+  serialNumbers?: string[];
+}
+
+/** Sends goods to another location: at once, or by way of transit. */
+export interface TransferStock extends CommandBase {
+  /** Absent: the unassigned series. */
+  terminalSeries?: string;
+  sourceLocationId: string;
+  destinationLocationId: string;
+  lines: TransferLineInput[];
+  reason?: string;
+  waiveDispatchGuide?: { reason: string };
+  /** Kept by transfers in one step. */
+  restock?: TransferRestockMark;
+  derivedFrom?: DerivedFrom;
+}
+
+export interface TransferDone {
+  transferId: string;
+  movements: StockMovementReadModel[];
+}
+
+/** What arrived of one line and what was lost; the rest stays in transit. Goods with serials are told by them. */
+export interface TransferReceiptLine {
+  /** From 0. */
+  lineIndex: number;
+  receivedQuantity: number;
+  mermaQuantity?: number;
+  receivedSerials?: string[];
+  mermaSerials?: string[];
+}
+
+export interface ReceiveTransfer extends CommandBase {
+  transferId: string;
+  /** Absent: everything arrived. */
+  lines?: TransferReceiptLine[];
+}
+
+export interface CancelTransfer extends CommandBase {
+  transferId: string;
+  reason: string;
+}
+
+export interface RecordDispatchGuide extends CommandBase {
+  transferId: string;
+  guide: DispatchGuide;
 }

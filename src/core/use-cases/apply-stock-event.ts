@@ -72,11 +72,12 @@ async function receiveExit(store: ReadModelStore, { movement, layers, consumed }
   if (consumed || !movement.serialNumbers) leaving += movement.quantity - fromLayers;
   for (const { layerId, quantity, serialNumbers } of slices) {
     const layer = known.get(layerId);
-    const held = layer?.serialNumbers ?? [];
+    if (!layer) continue;
+    const held = layer.serialNumbers ?? [];
     const serialsLeft = serialNumbers && held.filter((serial) => !serialNumbers.includes(serial));
     const taken = serialsLeft ? held.length - serialsLeft.length : quantity;
     leaving += taken;
-    if (!layer || taken === 0) continue;
+    if (taken === 0) continue;
     const changed = withdraw(layer, taken, withdrawal, serialsLeft);
     await store.saveInventoryLayer({ ...changed, updatedAt: later(layer.updatedAt, withdrawal.at) });
   }

@@ -193,6 +193,16 @@ describe('goods with serials', () => {
     await expect(take(1, { serialNumbers: ['A1'] })).rejects.toThrow('Serie(s) que no están en stock: A1.');
   });
 
+  it('keep their number true while the product is not tracked', async () => {
+    await enter(3, { serialNumbers: ['A', 'B', 'C'] });
+    await saveTestProduct(shop, { productId: 'p' });
+    await take(1);
+    await expect(take(2, { serialNumbers: ['A'] })).rejects.toThrow('Tienen que ser tantas series como unidades.');
+    await saveTestProduct(shop, { productId: 'p', trackingMode: 'serial' });
+    await take(1, { serialNumbers: ['A'] });
+    expect([await balance(), (await layers())[0]?.remainingQuantity]).toEqual([1, 1]);
+  });
+
   it.each<[Partial<StockMovementCommand>, string]>([
     [{ quantity: 1 }, 'Un producto por serie necesita sus series.'],
     [{ quantity: 2, serialNumbers: ['X', 'X'] }, 'No se puede repetir una serie en el mismo movimiento.'],

@@ -28,7 +28,7 @@ import { newEvent, ownRecord, record, runCommand } from './frame';
 const NEGATIVE_STOCK = 'La operación dejaría stock negativo.';
 
 /** A command whose instants are texts, as records keep them. */
-type Request = StockMovementCommand & { expiresAt?: string; effectiveAt?: string };
+type MovementRequest = StockMovementCommand & { expiresAt?: string; effectiveAt?: string };
 
 /**
  * Moves one product in or out of one location: the balance, the cost layers behind it and the movement itself. All
@@ -36,7 +36,7 @@ type Request = StockMovementCommand & { expiresAt?: string; effectiveAt?: string
  */
 export function recordStockMovement(core: CoreContext, given: StockMovementCommand): Promise<StockMovementResult> {
   // As texts, so that two commands that differ in a date alone don't pass for the same one.
-  const request: Request = {
+  const request: MovementRequest = {
     ...given,
     expiresAt: instantText(given.expiresAt),
     effectiveAt: instantText(given.effectiveAt),
@@ -116,7 +116,7 @@ function instantText(instant: string | Date | undefined) {
   return text?.trim() || undefined;
 }
 
-async function stockPosition(core: CoreContext, request: Request, locationId: string): Promise<StockPosition> {
+async function stockPosition(core: CoreContext, request: MovementRequest, locationId: string): Promise<StockPosition> {
   const { actor, productId, ownership = 'owned' } = request;
   const agreementId = request.consignmentAgreementId?.trim();
   const position = { tenantId: actor.tenantId, productId, locationId, ownership };
@@ -136,7 +136,7 @@ const lockKeys = (position: StockPosition, layerId: string | undefined) => {
   return layerId ? [stock, `inventory_layer:${tenantId}:${layerId}`] : [stock];
 };
 
-function tracesOf({ lotCode, expiresAt, serialNumbers = [] }: Request): GoodsTraces {
+function tracesOf({ lotCode, expiresAt, serialNumbers = [] }: MovementRequest): GoodsTraces {
   const serials = serialNumbers.map((serial) => serial.trim()).filter(Boolean);
   return {
     lotCode: lotCode?.trim() || undefined,
@@ -157,7 +157,7 @@ async function assertNewSerials(core: CoreContext, product: ProductReadModel, { 
 
 function movementOf(
   core: CoreContext,
-  request: Request,
+  request: MovementRequest,
   position: StockPosition,
   traces: GoodsTraces,
 ): StockMovementReadModel {
@@ -189,7 +189,7 @@ function movementOf(
 
 async function balanceAfter(
   core: CoreContext,
-  request: Request,
+  request: MovementRequest,
   movement: StockMovementReadModel,
   config: TenantConfig,
 ): Promise<StockBalanceReadModel> {
@@ -221,11 +221,15 @@ async function balanceAfter(
 /** One new layer holds the whole entry. */
 async function enterGoods(
   core: CoreContext,
-  request: Request,
+  request: MovementRequest,
   movement: StockMovementReadModel,
   product: ProductReadModel,
 ): Promise<InventoryLayerReadModel[]> {
-  if (movement.unitCost === undefined) Object.assign(movement, await usualCost(core, movement, product));
+  if (movement.unitCost === undefined) {
+    const usual = await usualCost(core, movement, product);
+    movement.unitCost = usual.unitCost;
+    movement.grossUnitCost ??= usual.grossUnitCost;
+  }
   if (request.skipLayer) return [];
   const origin = request.originSourceId
     ? {
@@ -264,7 +268,11 @@ async function enterGoods(
  * What goods cost that enter without a cost, such as the surplus of a count: as much as those beside them. Entered at
  * 0 they would pull the average down and let the shop sell below cost.
  */
-async function usualCost(core: CoreContext, position: StockPosition, product: ProductReadModel) {
+async function usualCost(
+  core: CoreContext,
+  position: StockPosition,
+  product: ProductReadModel,
+): Promise<ReturnType<typeof meanCost>> {
   const open = await layersOf(core, position, true);
   const goods = open.map((layer) => ({
     quantity: layer.remainingQuantity,
@@ -289,7 +297,12 @@ const layersOf = (core: CoreContext, position: StockPosition, openOnly: boolean)
   );
 
 /** Takes the goods from their layers and tells the movement what they cost and where they lay. */
-async function takeGoods(core: CoreContext, request: Request, movement: StockMovementReadModel, config: TenantConfig) {
+async function takeGoods(
+  core: CoreContext,
+  request: MovementRequest,
+  movement: StockMovementReadModel,
+  config: TenantConfig,
+) {
   const candidates = await candidateLayers(core, request, movement, config);
   const withdrawal = { sourceType: movement.sourceType, at: movement.createdAt };
   const mayExceed = request.allowNegative || config.inventoryPolicy === 'allow_negative_stock';
@@ -316,7 +329,7 @@ async function takeGoods(core: CoreContext, request: Request, movement: StockMov
 
 async function candidateLayers(
   core: CoreContext,
-  request: Request,
+  request: MovementRequest,
   movement: StockMovementReadModel,
   config: TenantConfig,
 ) {

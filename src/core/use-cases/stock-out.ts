@@ -49,11 +49,10 @@ export async function planSaleStockOut(
   // there, and a line that `restockForLine` gives a shop floor takes its goods from there alone.
   const store = core.readModelStore;
   const { actor } = command;
-  const committed = computeCommitments(
-    await store.findSales(sale.tenantId, { tipo: 'apartan' }),
-    core.clock.nowISO(),
-    { layawayDays: tenantConfig.layawayDays, excludeSaleId: sale.saleId },
-  );
+  const committed = computeCommitments(await store.findSales(sale.tenantId, { tipo: 'apartan' }), core.clock.nowISO(), {
+    layawayDays: tenantConfig.layawayDays,
+    excludeSaleId: sale.saleId,
+  });
   const goods = new Map<string, GoodsAtLocation>();
   const goodsOf = async (product: ProductReadModel, locationId: string) => {
     const key = commitmentKey(product.productId, locationId);

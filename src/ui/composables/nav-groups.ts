@@ -29,6 +29,10 @@ export interface NavGroup {
   items: NavItem[];
 }
 
+const CONTROL_DE_CAJA: NavItem[] = CONTROL_DE_CAJA_ACTIVO
+  ? [{ kind: 'control-caja', label: 'Control de caja', icon: 'cash', type: 'tool', access: 'admin' }]
+  : [];
+
 /** Every module, in the order of the rail. */
 export const NAV_GROUPS: readonly NavGroup[] = [
   {
@@ -36,8 +40,23 @@ export const NAV_GROUPS: readonly NavGroup[] = [
     icon: 'cart',
     items: [
       { kind: 'venta', label: 'Venta', icon: 'cart', type: 'doc', access: 'all', creator: true },
-      { kind: 'cotizaciones', label: 'Cotizaciones', icon: 'doc', type: 'tool', access: 'all', createKind: 'cotizacion', createLabel: 'Cotización' },
-      { kind: 'factura-servicio', label: 'Factura de servicio', icon: 'invoice', type: 'doc', access: 'all', creator: true },
+      {
+        kind: 'cotizaciones',
+        label: 'Cotizaciones',
+        icon: 'doc',
+        type: 'tool',
+        access: 'all',
+        createKind: 'cotizacion',
+        createLabel: 'Cotización',
+      },
+      {
+        kind: 'factura-servicio',
+        label: 'Factura de servicio',
+        icon: 'invoice',
+        type: 'doc',
+        access: 'all',
+        creator: true,
+      },
       { kind: 'caja', label: 'Caja', icon: 'cash', type: 'tool', access: 'all' },
       { kind: 'ventas-espera', label: 'En espera', icon: 'cart', type: 'tool', access: 'all' },
       { kind: 'entregas', label: 'Por entregar', icon: 'truck', type: 'tool', access: 'all' },
@@ -55,10 +74,27 @@ export const NAV_GROUPS: readonly NavGroup[] = [
       { kind: 'series', label: 'Series', icon: 'tag', type: 'tool', access: 'all' },
       { kind: 'compra-rapida', label: 'Compra rápida', icon: 'truck', type: 'doc', access: 'manage', creator: true },
       { kind: 'recepciones', label: 'Recepciones', icon: 'truck', type: 'tool', access: 'receiver' },
-      { kind: 'devolucion', label: 'Devolución', icon: 'return', type: 'doc', access: 'all', createKind: 'devolucion', createLabel: 'Devolución', createData: { create: true }, createTitle: 'Nueva devolución' },
+      {
+        kind: 'devolucion',
+        label: 'Devolución',
+        icon: 'return',
+        type: 'doc',
+        access: 'all',
+        createKind: 'devolucion',
+        createLabel: 'Devolución',
+        createData: { create: true },
+        createTitle: 'Nueva devolución',
+      },
       { kind: 'ajustes', label: 'Ajustes', icon: 'boxes', type: 'tool', access: 'receiver' },
       { kind: 'transferencias', label: 'Transferencias', icon: 'transfer', type: 'tool', access: 'receiver' },
-      { kind: 'reponer-tienda', label: 'Reponer tienda', icon: 'refill', type: 'tool', access: 'manage', permission: 'restock_store' },
+      {
+        kind: 'reponer-tienda',
+        label: 'Reponer tienda',
+        icon: 'refill',
+        type: 'tool',
+        access: 'manage',
+        permission: 'restock_store',
+      },
       { kind: 'capacidades-tienda', label: 'Capacidades de tienda', icon: 'refill', type: 'tool', access: 'manage' },
       { kind: 'importar-productos', label: 'Importar', icon: 'tag', type: 'tool', access: 'manage' },
     ],
@@ -67,7 +103,13 @@ export const NAV_GROUPS: readonly NavGroup[] = [
     cap: 'Abastecimiento',
     icon: 'truck',
     items: [
-      { kind: 'devoluciones-proveedor', label: 'Devoluciones a proveedor', icon: 'return', type: 'tool', access: 'manage' },
+      {
+        kind: 'devoluciones-proveedor',
+        label: 'Devoluciones a proveedor',
+        icon: 'return',
+        type: 'tool',
+        access: 'manage',
+      },
       { kind: 'ordenes-compra', label: 'Órdenes', icon: 'doc', type: 'tool', access: 'manage' },
       { kind: 'reabastecimiento', label: 'Reabastecimiento', icon: 'refill', type: 'tool', access: 'manage' },
       { kind: 'facturas-compra', label: 'Facturas', icon: 'invoice', type: 'tool', access: 'manage' },
@@ -104,8 +146,14 @@ export const NAV_GROUPS: readonly NavGroup[] = [
       { kind: 'cuenta-locales', label: 'Cuenta entre locales', icon: 'transfer', type: 'tool', access: 'manage' },
       { kind: 'hist-compras', label: 'Historial de compras', icon: 'history', type: 'tool', access: 'receiver' },
       { kind: 'kardex', label: 'Kardex', icon: 'history', type: 'tool', access: 'receiver' },
-      { kind: 'devoluciones-reporte', label: 'Reporte de devoluciones', icon: 'returnbox', type: 'tool', access: 'manage' },
-      ...(CONTROL_DE_CAJA_ACTIVO ? [{ kind: 'control-caja', label: 'Control de caja', icon: 'cash', type: 'tool', access: 'admin' }] : []),
+      {
+        kind: 'devoluciones-reporte',
+        label: 'Reporte de devoluciones',
+        icon: 'returnbox',
+        type: 'tool',
+        access: 'manage',
+      },
+      ...CONTROL_DE_CAJA,
       { kind: 'reporte-atributos', label: 'Por atributo', icon: 'tag', type: 'tool', access: 'manage' },
     ],
   },

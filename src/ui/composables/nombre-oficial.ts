@@ -32,12 +32,14 @@ export async function resolverNombreOficial(
 }
 
 export type DecisionDeNombre =
-  | { accion: 'nada' }
-  | { accion: 'autocompletar'; nombre: string }
-  | { accion: 'ofrecer'; nombre: string };
+  { accion: 'nada' } | { accion: 'autocompletar'; nombre: string } | { accion: 'ofrecer'; nombre: string };
 
 /** What the user typed is never overwritten: a different official name is only offered. */
-export function decidirNombreOficial(oficial: string, enElCampo: string, loEscribioElUsuario: boolean): DecisionDeNombre {
+export function decidirNombreOficial(
+  oficial: string,
+  enElCampo: string,
+  loEscribioElUsuario: boolean,
+): DecisionDeNombre {
   const escrito = loEscribioElUsuario ? enElCampo.trim() : '';
   if (!escrito) return { accion: 'autocompletar', nombre: oficial };
   return escrito.toUpperCase() === oficial.trim().toUpperCase()

@@ -40,12 +40,12 @@ const LEVELS: Record<NavAccessLevel, (worker: Worker) => boolean> = {
   admin: (worker) => worker.role === 'admin',
 };
 
-const entryOf = (kind: string) => NAV_GROUPS.flatMap((group) => group.items).find((item) => item.kind === kind);
+const entries = new Map<string, NavItem>(NAV_GROUPS.flatMap(({ items }) => items.map((item) => [item.kind, item])));
 
 /** The company's own level for a module, else the module's. A level that this version doesn't know counts as none. */
 function accessOf(kind: string, overrides: NavAccess | undefined): NavAccessLevel {
   const override = overrides && Object.hasOwn(overrides, kind) ? overrides[kind] : undefined;
-  return override && Object.hasOwn(LEVELS, override) ? override : (entryOf(kind)?.access ?? 'all');
+  return override && Object.hasOwn(LEVELS, override) ? override : (entries.get(kind)?.access ?? 'all');
 }
 
 export const effectiveNavAccess = (kind: string) => accessOf(kind, useTenantConfig().config.value.navAccess);
@@ -84,7 +84,7 @@ export function useNavCatalog() {
     );
 
   function canSeeKind(kind: string) {
-    const entry = entryOf(kind);
+    const entry = entries.get(kind);
     return !entry || canSee(entry);
   }
 

@@ -59,8 +59,7 @@ export function prompt(options: PromptOptions = {}): Promise<string | null> {
   });
 }
 
-export const confirmar = async (options: PromptOptions) =>
-  (await prompt({ ...options, confirmOnly: true })) !== null;
+export const confirmar = async (options: PromptOptions) => (await prompt({ ...options, confirmOnly: true })) !== null;
 
 export async function avisar(options: PromptOptions): Promise<void> {
   const confirmLabel = options.confirmLabel ?? 'Entendido';

@@ -1,7 +1,7 @@
 import type { NavItem } from './nav-groups';
-import { avisar, confirmar } from './usePrompt';
 import type { TabKind } from './tab-kinds';
 import type { Tab } from './tab-model';
+import { avisar, confirmar } from './usePrompt';
 import { type DocumentOptions, useTabsStore } from './useTabsStore';
 
 const tabs = useTabsStore();

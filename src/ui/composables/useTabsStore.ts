@@ -87,7 +87,9 @@ const openers = {
   openProducto(productId?: string, masterCard?: MasterCard, duplicateOf?: string) {
     if (duplicateOf) return newDoc('producto', { title: 'Duplicar producto', data: { duplicarDe: duplicateOf } });
     const data = masterCard && { masterCard };
-    return productId ? openOfProduct('producto', productId, { data }) : newDoc('producto', { title: 'Nuevo producto', data });
+    return productId
+      ? openOfProduct('producto', productId, { data })
+      : newDoc('producto', { title: 'Nuevo producto', data });
   },
   openCliente: (customerId?: string, title?: string) =>
     customerId
@@ -119,7 +121,7 @@ const openers = {
     openOfProduct('kardex', productId, { title, data: extra }),
   openHistoriaUnidad(ref: HistoryRef) {
     // Lot codes repeat between products.
-    const same = (data: HistoryRef) =>
+    const same = (data: TabData & HistoryRef) =>
       subjectOf(data) === subjectOf(ref) && (!data.productId || !ref.productId || data.productId === ref.productId);
     const title = `Historia ${ref.serialNumber || ref.lotCode || ref.productName || ''}`.trimEnd();
     return bringToFront('historia-unidad', same) ?? newDoc('historia-unidad', { title, data: { ...ref } });

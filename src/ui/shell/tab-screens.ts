@@ -37,7 +37,7 @@ const ofProduct =
 /** A document that closes its own tab when it is done. Its screen asks what there is to ask. */
 const closing =
   (name: string): Route =>
-  ({ id, data }) => ({ name, props: { data, tabId: id, onClose: tabs.close } });
+  ({ id, data }) => ({ name, props: { data, tabId: id, onClose: () => tabs.close(id) } });
 
 /** An editor stays open for further changes, except after creating: the new record is done. Lists read again. */
 const editor =
@@ -47,11 +47,11 @@ const editor =
     props: {
       ...inputs(tab),
       tabId: tab.id,
-      onSaved(tabId: string, outcome: 'created' | 'updated') {
-        if (outcome === 'created') tabs.close(tabId);
+      onSaved(_tabId: string, outcome: 'created' | 'updated') {
+        if (outcome === 'created') tabs.close(tab.id);
         announceChange('catalog');
       },
-      onCancel: tabs.close,
+      onCancel: () => tabs.close(tab.id),
     },
   });
 
@@ -90,7 +90,7 @@ const ROUTES: Record<TabKind, Route> = {
   cotizaciones: alone('QuotationsView'),
   'factura-servicio': ({ id }) => ({
     name: 'FacturaServicioView',
-    props: { tabId: id, onDirty: tabs.setDirty, onClose: tabs.close },
+    props: { tabId: id, onDirty: tabs.setDirty, onClose: () => tabs.close(id) },
   }),
   'ventas-espera': alone('EnEsperaView'),
   separadas: withData('SeparadasView'),
@@ -186,7 +186,9 @@ const ROUTES: Record<TabKind, Route> = {
   'estado-cuenta': withTab('EstadoCuentaView'),
   'cuentas-pagar': () => ({
     name: 'CuentasPorPagarView',
-    props: { onOpenStatement: (supplierId: string, name: string) => actions.openEstadoCuentaProveedor(supplierId, name) },
+    props: {
+      onOpenStatement: (supplierId: string, name: string) => actions.openEstadoCuentaProveedor(supplierId, name),
+    },
   }),
   'estado-cuenta-proveedor': withTab('EstadoCuentaProveedorDoc'),
   'nota-credito-proveedor-doc': withData('NotaCreditoProveedorDoc'),

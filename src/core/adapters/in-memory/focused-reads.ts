@@ -6,6 +6,7 @@ type WholeLists = Pick<
   InventoryRecords & SalesRecords & PurchasingRecords,
   | 'listStockMovements'
   | 'listInventoryLayers'
+  | 'listCostVariances'
   | 'listAdjustments'
   | 'listTransfers'
   | 'listSales'
@@ -59,6 +60,7 @@ export function focusedReads(
       listInventoryLayers,
       (layer, productId, openOnly) => layer.productId === productId && (!openOnly || layer.status === 'open'),
     ),
+    listCostVariancesBetween: where(lists.listCostVariances, createdWithin),
 
     listAdjustmentsByStatus: where(lists.listAdjustments, ({ status }, statuses) => statuses.includes(status)),
     listAdjustmentsByTake: where(lists.listAdjustments, (adjustment, takeId) => adjustment.takeId === takeId),
@@ -74,6 +76,7 @@ export function focusedReads(
         sale.items.some((line) => line.productId === productId && uncoveredQuantity(line) > 0),
     ),
     listOpenSales: where(listSales, (sale) => sale.status === 'open'),
+    listVoidedSales: where(listSales, (sale) => sale.status === 'voided'),
     listLatestSales: async (tenantId, limit, status) =>
       (await listSales(tenantId))
         .filter((sale) => !status || sale.status === status)
@@ -84,6 +87,11 @@ export function focusedReads(
     listSalesWithPromotion: where(
       listSales,
       (sale, from, to) => createdWithin(sale, from, to) && sale.items.some((line) => line.promotionId !== undefined),
+    ),
+    listSalesWithDetraction: async (tenantId) =>
+      (await listSales(tenantId)).filter((sale) => sale.detraction !== undefined).sort(newestFirst('createdAt')),
+    listSalesWithLateDocuments: where(listSales, ({ advances, fiscal, createdAt }) =>
+      Boolean(advances || fiscal?.ncReversion || (fiscal && fiscal.emittedAt.slice(0, 10) > createdAt.slice(0, 10))),
     ),
     listSaleReturnsBetween: where(lists.listSaleReturns, createdWithin),
     listSaleReturnsAppliedToSale: where(

@@ -11,6 +11,8 @@ const holds = (field: string) => `instr(model_json, '"${field}":') > 0`;
 export const SALE_UNDELIVERED = `status = 'paid' AND ${from('deliveryStatus')} IN ('pending', 'partial')`;
 export const SALE_PROVISIONAL = `status = 'paid' AND ${holds('provisionalQuantity')}`;
 export const SALE_WITH_PROMOTION = holds('promotionId');
+export const SALE_WITH_DETRACTION = holds('detraction');
+export const SALE_WITH_LATE_DOCUMENT = `(${holds('advances')} OR ${holds('ncReversion')} OR substr(${from('fiscal.emittedAt')}, 1, 10) > substr(created_at, 1, 10))`;
 export const SALE_CUSTOMER = from('customerId');
 /** Nearly every sale is paid in one or two payments; of the few others each payment is looked at. */
 export const SALE_SESSION = from('payments[0].sessionId');
@@ -33,9 +35,12 @@ export const STATUS_OF = from('status');
 /** Added to the file's own indexes: with them no read on the way of a sale grows with the shop's history. */
 const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   quick_sales_open: ['core_sales', `(tenant_id, created_at) WHERE status = 'open'`],
+  quick_sales_voided: ['core_sales', `(tenant_id, created_at) WHERE status = 'voided'`],
   quick_sales_undelivered: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_UNDELIVERED}`],
   quick_sales_provisional: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_PROVISIONAL}`],
   quick_sales_promotion: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_PROMOTION}`],
+  quick_sales_detraction: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_DETRACTION}`],
+  quick_sales_late_document: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_LATE_DOCUMENT}`],
   quick_sales_customer: ['core_sales', `(tenant_id, ${SALE_CUSTOMER}, created_at) WHERE ${SALE_CUSTOMER} IS NOT NULL`],
   quick_sales_session: ['core_sales', `(tenant_id, ${SALE_SESSION}) WHERE ${SALE_SESSION} IS NOT NULL`],
   quick_sales_second_session: [

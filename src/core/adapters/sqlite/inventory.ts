@@ -24,6 +24,7 @@ type InventoryFocusedReads = Pick<
   | 'listOpenInventoryLayers'
   | 'listOpenInventoryLayersWithSerials'
   | 'listInventoryLayersByProduct'
+  | 'listCostVariancesBetween'
   | 'listAdjustmentsByStatus'
   | 'listAdjustmentsByTake'
   | 'listTransfersByStatus'
@@ -106,6 +107,13 @@ export function inventoryRecords(sql: Statements): InventoryRecords & InventoryF
 
     saveCostVariance: (variance) => variances.append([variance]),
     listCostVariances: variances.list('created_at DESC'),
+    listCostVariancesBetween: async (tenantId, from, to = '9999') =>
+      variances.select(
+        'tenant_id = ? AND created_at >= ? AND created_at < ? ORDER BY created_at DESC',
+        tenantId,
+        from,
+        to,
+      ),
 
     saveAdjustment: adjustments.save,
     getAdjustmentById: adjustments.get,

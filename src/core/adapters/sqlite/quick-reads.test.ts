@@ -18,11 +18,15 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'sales awaiting goods': (store) => store.listSalesAwaitingStock('shop', 'p', 'l'),
   'sales of a cash session': (store) => store.findSalesByCashSession('shop', 's'),
   'open sales': (store) => store.listOpenSales('shop'),
+  'voided sales': (store) => store.listVoidedSales('shop'),
   'latest sales': (store) => store.listLatestSales('shop', 100),
   'latest paid sales': (store) => store.listLatestSales('shop', 100, 'paid'),
   'sales of a period': (store) => store.listSalesBetween('shop', '2026', '2027'),
   'sales with a customer': (store) => store.listSalesWithCustomer('shop'),
   'sales under a promotion': (store) => store.listSalesWithPromotion('shop', '2026'),
+  'facturas with detracción': (store) => store.listSalesWithDetraction('shop'),
+  'sales with documents of other days': (store) => store.listSalesWithLateDocuments('shop'),
+  'cost variances of a period': (store) => store.listCostVariancesBetween('shop', '2026', '2027'),
   'returns of a sale': (store) => store.listSaleReturnsByOriginalSale('shop', 's'),
   'returns applied to a sale': (store) => store.listSaleReturnsAppliedToSale('shop', 's'),
   'returns of a period': (store) => store.listSaleReturnsBetween('shop', '2026'),
@@ -98,6 +102,9 @@ const days = fc
   )
   .chain((drawn) => fc.record({ at: fc.constant(drawn), of: fc.constant(drawn.length) }));
 
+const reversion = { serie: 'BC01', numero: '1', status: 'pending' as const };
+const detraction = { tipo: '', tipoLabel: '', codigo: '022', porcentaje: 12, monto: 1, cuenta: '', medioPago: '001' };
+
 const saleFields = fc.record({
   status: fc.constantFrom<SaleReadModel['status']>('open', 'paid', 'voided'),
   locationId: fc.constantFrom('tienda', 'almacen'),
@@ -106,6 +113,16 @@ const saleFields = fc.record({
   advances: optional(
     fc.array(fc.constant({ advanceId: 'a', documentNumber: '1', amount: 1, at: '', by: '' }), { maxLength: 1 }),
   ),
+  fiscal: optional(
+    fc.record({
+      emittedAt: fc.constantFrom('2026-01-10', '2026-01-16'),
+      ncReversion: optional(fc.constant(reversion)),
+    }),
+  ).map(
+    (fiscal) =>
+      fiscal && { tipo: 'boleta' as const, serie: 'B001', numero: '1', status: 'pending' as const, ...fiscal },
+  ),
+  detraction: optional(fc.constant(detraction)),
   payments: fc.array(
     maybe('s1', 's2').map((sessionId) => ({ methodCode: 'cash', amount: 1, at: '', sessionId })),
     { maxLength: 4 },
@@ -137,11 +154,15 @@ const READS: ((reads: ReturnType<typeof focusedReads> & Pick<ReadModelStore, 'fi
   (reads) => reads.findSales('shop', { tipo: 'provisional', locationId: 'tienda' }),
   (reads) => reads.listSalesAwaitingStock('shop', 'leche', 'tienda'),
   (reads) => reads.listOpenSales('shop'),
+  (reads) => reads.listVoidedSales('shop'),
   (reads) => reads.listLatestSales('shop', 3),
   (reads) => reads.listLatestSales('shop', 2, 'paid'),
   (reads) => reads.listSalesBetween('shop', '2026-01-12', '2026-01-18'),
   (reads) => reads.listSalesWithCustomer('shop'),
   (reads) => reads.listSalesWithPromotion('shop', '2026-01-12'),
+  (reads) => reads.listSalesWithDetraction('shop'),
+  (reads) => reads.listSalesWithLateDocuments('shop'),
+  (reads) => reads.listCostVariancesBetween('shop', '2026-01-12', '2026-01-18'),
   (reads) => reads.listStockMovementsByProduct('shop', 'leche'),
   (reads) => reads.listStockMovementsByProduct('shop', 'leche', 1),
   (reads) => reads.listStockMovementsBySource('shop', 'd1'),

@@ -11,6 +11,8 @@ import {
   SALE_SECOND_SESSION,
   SALE_SESSION,
   SALE_UNDELIVERED,
+  SALE_WITH_DETRACTION,
+  SALE_WITH_LATE_DOCUMENT,
   SALE_WITH_MORE_PAYMENTS,
   SALE_WITH_PROMOTION,
 } from './indexes';
@@ -23,10 +25,13 @@ type SalesFocusedReads = Pick<
   FocusedReads,
   | 'listSalesAwaitingStock'
   | 'listOpenSales'
+  | 'listVoidedSales'
   | 'listLatestSales'
   | 'listSalesBetween'
   | 'listSalesWithCustomer'
   | 'listSalesWithPromotion'
+  | 'listSalesWithDetraction'
+  | 'listSalesWithLateDocuments'
   | 'listSaleReturnsBetween'
   | 'listSaleReturnsAppliedToSale'
   | 'listCustomerPaymentsByCashSession'
@@ -106,6 +111,7 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
         .sort(byCreation);
     },
     listOpenSales: sales.where("tenant_id = ? AND status = 'open' ORDER BY created_at"),
+    listVoidedSales: sales.where("tenant_id = ? AND status = 'voided' ORDER BY created_at"),
     listLatestSales: async (tenantId, limit, status) =>
       status
         ? sales.select('tenant_id = ? AND status = ? ORDER BY created_at DESC LIMIT ?', tenantId, status, limit)
@@ -120,6 +126,8 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
         from,
         to,
       ),
+    listSalesWithDetraction: sales.where(`tenant_id = ? AND ${SALE_WITH_DETRACTION} ORDER BY created_at DESC`),
+    listSalesWithLateDocuments: sales.where(`tenant_id = ? AND ${SALE_WITH_LATE_DOCUMENT} ORDER BY created_at`),
 
     saveSaleReturn: returns.save,
     getSaleReturnById: returns.get,

@@ -8,12 +8,16 @@ import type {
 } from '../attributes';
 import type { CategoryReadModel, CreateCategory, UpdateCategory } from '../categories';
 import type { CreateProduct, ProductReadModel, UpdateProduct } from '../products';
+import type { StockLevels } from '../stock';
 import type { PackingTable, Request } from './form';
 
 /** What the shop sells. */
 export interface CatalogueOperations {
+  /** A list of products read earlier still holds while this stays the same. */
+  catalogueRevision(): number;
   listProducts(includeInactive?: boolean): ProductReadModel[];
   getProduct(productId: string): ProductReadModel | null;
+  listStockLevels(): StockLevels;
   createProduct(product: Request<CreateProduct>): ProductReadModel;
   updateProduct(changes: Request<UpdateProduct>): void;
   deactivateProduct(productId: string): void;
@@ -32,8 +36,10 @@ export interface CatalogueOperations {
 }
 
 export const catalogueOperations: PackingTable<CatalogueOperations> = {
+  catalogueRevision: 'none',
   listProducts: 'given',
   getProduct: 'given',
+  listStockLevels: 'none',
   createProduct: 'given',
   updateProduct: 'given',
   deactivateProduct: 'given',

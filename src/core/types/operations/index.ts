@@ -1,3 +1,4 @@
+import { type CashOperations, cashOperations } from './cash';
 import { type CatalogueOperations, catalogueOperations } from './catalogue';
 import { type CustomersOperations, customersOperations } from './customers';
 import type { Asynchronous } from './form';
@@ -15,6 +16,7 @@ export interface Operations
     CatalogueOperations,
     PricingOperations,
     CustomersOperations,
+    CashOperations,
     PlacesOperations {}
 
 /** How each operation's arguments travel; the channels and the window's store are made from this table. */
@@ -25,6 +27,7 @@ export const OPERATIONS = {
   ...catalogueOperations,
   ...pricingOperations,
   ...customersOperations,
+  ...cashOperations,
   ...placesOperations,
 } as const;
 

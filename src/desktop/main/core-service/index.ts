@@ -1,5 +1,6 @@
 import type { CoreOperations } from '../../../core/types/operations';
 import type { CoreService } from './core-service';
+import { cash } from './operations/cash';
 import { catalogue } from './operations/catalogue';
 import { customers } from './operations/customers';
 import { places } from './operations/places';
@@ -16,5 +17,6 @@ export const coreOperations = (service: CoreService): CoreOperations => ({
   ...catalogue(service),
   ...pricing(service),
   ...customers(service),
+  ...cash(service),
   ...places(service),
 });

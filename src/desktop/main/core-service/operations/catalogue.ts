@@ -18,14 +18,17 @@ import {
   listProducts,
   updateProduct,
 } from '../../../../core/use-cases/products';
+import { listStockLevels } from '../../../../core/use-cases/stock-levels';
 import type { CoreService } from '../core-service';
 import { command, idCommand, own, silent, storeRead, tenantQuery } from '../forms';
 
 export const catalogue = (service: CoreService): Asynchronous<CatalogueOperations> => ({
+  catalogueRevision: storeRead(service, async (store) => store.catalogueRevision()),
   listProducts: tenantQuery(service, listProducts),
   getProduct: storeRead(service, (store, tenantId, productId: string) =>
     own(store.getProductById(productId), tenantId),
   ),
+  listStockLevels: tenantQuery(service, listStockLevels),
   createProduct: command(service, createProduct),
   updateProduct: silent(command(service, updateProduct)),
   deactivateProduct: silent(idCommand(service, 'productId', deactivateProduct)),

@@ -1,0 +1,9 @@
+import type { CoreApi, PrintApi, UpdatesApi, WindowControls } from '../../src/core/types/desktop-bridge';
+
+/** What functions that run in the page find there. */
+declare global {
+  const coreApi: CoreApi;
+  const windowControls: WindowControls;
+  const printApi: PrintApi;
+  const updatesApi: UpdatesApi;
+}

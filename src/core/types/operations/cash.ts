@@ -1,0 +1,45 @@
+import type {
+  AddCashMovementCommand,
+  CashLedgerEntry,
+  CashSessionReadModel,
+  CloseCashSessionCommand,
+  ControlDeCajaReport,
+  OpenCashSessionCommand,
+  OpenCashSessionOverview,
+  RegistrarBorradoCommand,
+  VentasDelDia,
+} from '../cash';
+import type { EnvasesEnLaCalleRow } from '../containers';
+import type { PackingTable, Request } from './form';
+
+/** The till: its shifts, the money that moves in them, and what a supervisor looks at. */
+export interface CashOperations {
+  /** This terminal's. */
+  findOpenCashSession(): CashSessionReadModel | null;
+  openCashSession(opening: Request<OpenCashSessionCommand>): CashSessionReadModel;
+  addCashMovement(movement: Request<AddCashMovementCommand>): void;
+  closeCashSession(count: Request<CloseCashSessionCommand>): CashSessionReadModel;
+  getCashSessionLedger(sessionId: string): CashLedgerEntry[];
+  /** Latest close first. */
+  listClosedCashSessions(): CashSessionReadModel[];
+  listOpenCashSessions(): (OpenCashSessionOverview & { terminalName: string })[];
+  /** `terminalNames` by the id of each shift's terminal. */
+  getVentasDelDia(period: { from: string; to: string }): VentasDelDia & { terminalNames: Record<string, string> };
+  getControlDeCaja(period?: { from?: string; to?: string }): ControlDeCajaReport;
+  getEnvasesEnLaCalle(): EnvasesEnLaCalleRow[];
+  registrarBorradoCarrito(removal: Request<RegistrarBorradoCommand, 'locationId'>): void;
+}
+
+export const cashOperations: PackingTable<CashOperations> = {
+  findOpenCashSession: 'none',
+  openCashSession: 'given',
+  addCashMovement: 'given',
+  closeCashSession: 'given',
+  getCashSessionLedger: 'given',
+  listClosedCashSessions: 'none',
+  listOpenCashSessions: 'none',
+  getVentasDelDia: 'given',
+  getControlDeCaja: 'given',
+  getEnvasesEnLaCalle: 'none',
+  registrarBorradoCarrito: 'given',
+};

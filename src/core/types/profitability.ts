@@ -1,0 +1,65 @@
+/** What one product brought in. Revenue is without IGV; "gross" amounts are as charged and as paid, tax included. */
+export interface ProductProfitRow {
+  productId: string;
+  /** Both empty for a product that only shows up with a correction of its cost. */
+  sku: string;
+  name: string;
+  category: string;
+  /** In the units it was sold in. */
+  unitsSold: number;
+  revenue: number;
+  revenueGross: number;
+  cost: number;
+  /** Absent when some goods don't know what was paid for them, and so is `cashMargin`. */
+  costGross?: number;
+  /** Found out after the sale: freight, a supplier's final price, differences to the standard cost. */
+  costAdjustment: number;
+  costAdjustmentGross: number;
+  margin: number;
+  marginPct: number;
+  cashMargin?: number;
+}
+
+export interface ProfitTotals {
+  saleCount: number;
+  revenue: number;
+  revenueGross: number;
+  cost: number;
+  costAdjustment: number;
+  costAdjustmentGross: number;
+  grossProfit: number;
+  costGross?: number;
+  cashMargin?: number;
+  marginPct: number;
+  costPct: number;
+  avgTicket: number;
+}
+
+export interface ProfitSummary extends ProfitTotals {
+  /** The period before. */
+  prev: ProfitTotals | null;
+  /** In percent; null without something to compare with. */
+  revenueDeltaPct: number | null;
+  grossProfitDeltaPct: number | null;
+  avgTicketDeltaPct: number | null;
+}
+
+export interface ProfitabilityReport {
+  rows: ProductProfitRow[];
+  summary: ProfitSummary;
+  /** Only when no site was chosen. */
+  bySite?: { siteId: string; totals: ProfitTotals }[];
+}
+
+/** Instants; a missing bound is open, the upper one excluded. */
+export interface ProfitabilityPeriod {
+  from?: string;
+  to?: string;
+  /** Both or none; else the period of the same length just before. */
+  prevFrom?: string;
+  prevTo?: string;
+}
+
+export interface ProfitabilityRequest extends ProfitabilityPeriod {
+  siteId?: string;
+}

@@ -1,0 +1,52 @@
+/** What one supplier asks for one product, per base unit, as the receipts tell. */
+export interface SupplierQuote {
+  /** Absent for goods received without a named supplier. */
+  supplierId?: string;
+  supplierName: string;
+  /** Net of IGV, at the latest purchase. */
+  lastUnitCost: number;
+  /** With IGV. */
+  lastPaidUnitCost: number;
+  /** Whichever of the two the goods cost this business. */
+  lastRealUnitCost: number;
+  /** Net, weighted by quantity. */
+  avgUnitCost: number;
+  lastPurchaseAt: string;
+  purchaseCount: number;
+  /** The latest purchase still waits for its invoice. */
+  lastIsProvisional: boolean;
+}
+
+export interface ProductPriceRow {
+  productId: string;
+  /** The cheapest first. */
+  quotes: SupplierQuote[];
+  best: SupplierQuote;
+}
+
+/** One receipt of a product; costs are net of IGV. */
+export interface ProductPurchase {
+  purchaseId: string;
+  documentNumber?: string;
+  internalNumber?: string;
+  date: string;
+  /** In base units, as all quantities here. */
+  quantity: number;
+  unitCost: number;
+  lineTotal: number;
+  provisional: boolean;
+}
+
+/** What was bought of one product from one supplier. */
+export interface ProductSupplierSummary {
+  supplierId?: string;
+  supplierName: string;
+  /** Newest first. */
+  purchases: ProductPurchase[];
+  purchaseCount: number;
+  totalQuantity: number;
+  totalCost: number;
+  averageUnitCost: number;
+  lastPurchaseAt: string;
+  lastUnitCost: number;
+}

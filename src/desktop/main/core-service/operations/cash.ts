@@ -1,0 +1,46 @@
+import type { CashOperations } from '../../../../core/types/operations/cash';
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import { getControlDeCaja, registrarBorradoDeCarrito } from '../../../../core/use-cases/cash-control';
+import { getCashSessionLedger, listOpenCashSessionsOverview } from '../../../../core/use-cases/cash-ledger';
+import { addCashMovement } from '../../../../core/use-cases/cash-movements';
+import { closeCashSession, openCashSession } from '../../../../core/use-cases/cash-sessions';
+import { getEnvasesEnLaCalle } from '../../../../core/use-cases/containers';
+import { getVentasDelDia } from '../../../../core/use-cases/ventas-del-dia';
+import type { CoreService } from '../core-service';
+import { actorQuery, command, signed, silent, storeRead } from '../forms';
+
+export const cash = (service: CoreService): Asynchronous<CashOperations> => ({
+  findOpenCashSession: storeRead(service, (store, tenantId) =>
+    store.findOpenCashSessionByTerminal(tenantId, service.terminalId),
+  ),
+  openCashSession: command(service, openCashSession),
+  /** Consent counts only from somebody who confirmed with their PIN at this terminal. */
+  addCashMovement: silent(async ({ authorizedBy, ...movement }) =>
+    addCashMovement(service.requireContext(), {
+      ...movement,
+      ...(authorizedBy && service.confirmedAuthorizers.has(authorizedBy) && { authorizedBy }),
+      ...(await signed(service)),
+    }),
+  ),
+  closeCashSession: command(service, closeCashSession),
+  getCashSessionLedger: async (sessionId) =>
+    getCashSessionLedger(service.requireContext(), { actor: service.actor, sessionId }),
+  listClosedCashSessions: storeRead(service, (store, tenantId) => store.listClosedCashSessions(tenantId)),
+  async listOpenCashSessions() {
+    const sessions = await listOpenCashSessionsOverview(service.requireContext(), { actor: service.actor });
+    return sessions.map((open) => ({ ...open, terminalName: service.terminalLabel(open.session.terminalId) }));
+  },
+  async getVentasDelDia(period) {
+    const day = await getVentasDelDia(service.requireContext(), { ...period, actor: service.actor });
+    const terminals = day.turnos.map(({ session }) => session.terminalId);
+    return { ...day, terminalNames: Object.fromEntries(terminals.map((id) => [id, service.terminalLabel(id)])) };
+  },
+  getControlDeCaja: actorQuery(service, getControlDeCaja),
+  getEnvasesEnLaCalle: actorQuery(service, getEnvasesEnLaCalle),
+  registrarBorradoCarrito: async (removal) =>
+    registrarBorradoDeCarrito(service.requireContext(), {
+      ...removal,
+      ...(await signed(service)),
+      locationId: service.locationId || undefined,
+    }),
+});

@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest';
+import { fieldLabel, panelPosition, textAfterKey } from './keypad-rules';
+
+it.each([
+  ['', '.', false, '0.'],
+  ['12', '.', false, '12.'],
+  ['1.5', '.', false, '1.5'],
+  ['12', '.', true, '12'],
+  ['0', '7', false, '7'],
+  ['0.', '7', false, '0.7'],
+  ['1.5', 'back', false, '1.'],
+  ['', 'back', false, ''],
+])('"%s" and the key %s', (text, key, onlyWhole, after) => {
+  expect(textAfterKey(text, key, onlyWhole)).toBe(after);
+});
+
+it.each([
+  ['below the field', { top: 100, bottom: 140, left: 50 }, { top: 148, left: 50 }],
+  ['above it near the lower edge', { top: 500, bottom: 540, left: 50 }, { top: 192, left: 50 }],
+  ['inside the window to the right', { top: 100, bottom: 140, left: 990 }, { top: 148, left: 740 }],
+])('stands %s', (_, field, position) => {
+  expect(panelPosition(field, 1000, 600)).toEqual(position);
+});
+
+it('stays in a window too low for both', () => {
+  expect(panelPosition({ top: 180, bottom: 220, left: 0 }, 1000, 400)).toEqual({ top: 92, left: 8 });
+  expect(panelPosition({ top: 100, bottom: 140, left: 0 }, 1000, 250)).toEqual({ top: 8, left: 8 });
+});
+
+it('names the field by what it has', () => {
+  expect(fieldLabel([null, '', ' Monto recibido del cliente hoy '])).toBe('Monto recibido del clien');
+  expect(fieldLabel([null, '', undefined])).toBe('Número');
+});

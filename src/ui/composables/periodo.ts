@@ -1,0 +1,112 @@
+const PRESETS = [
+  { modo: 'hoy', label: 'Hoy' },
+  { modo: 'semana', label: 'Esta semana' },
+  { modo: 'mes', label: 'Este mes' },
+  { modo: 'anterior', label: 'Mes anterior' },
+] as const;
+
+export type PeriodoFijo = (typeof PRESETS)[number]['modo'];
+
+/** `desde` and `hasta` as date fields give them, "2026-03-15"; either may still be empty. */
+export interface Periodo {
+  modo: PeriodoFijo | 'custom';
+  desde?: string;
+  hasta?: string;
+}
+
+/** Two instants; `to` lies outside. */
+export interface Ventana {
+  from: string;
+  to: string;
+}
+
+export const OPCIONES_PERIODO: readonly { modo: PeriodoFijo; label: string }[] = PRESETS;
+
+interface Span {
+  from: Date;
+  to: Date;
+}
+
+/** Midnight by this machine's clock; a day or month beyond the end rolls over. */
+const day = (year: number, month: number, date: number) => new Date(year, month, date);
+
+const monthStart = (date: Date, months = 0) => day(date.getFullYear(), date.getMonth() + months, 1);
+const dayStart = (date: Date, days = 0) => day(date.getFullYear(), date.getMonth(), date.getDate() + days);
+
+function spanOf({ modo, desde, hasta }: Periodo, now: Date): Span | undefined {
+  switch (modo) {
+    case 'hoy':
+      return { from: dayStart(now), to: dayStart(now, 1) };
+    case 'semana': {
+      const monday = dayStart(now, -((now.getDay() + 6) % 7));
+      return { from: monday, to: dayStart(monday, 7) };
+    }
+    case 'mes':
+      return { from: monthStart(now), to: monthStart(now, 1) };
+    case 'anterior':
+      return { from: monthStart(now, -1), to: monthStart(now) };
+    case 'custom': {
+      if (!desde || !hasta) return undefined;
+      const [first, last] = desde <= hasta ? [desde, hasta] : [hasta, desde];
+      return { from: new Date(`${first}T00:00:00`), to: dayStart(new Date(`${last}T00:00:00`), 1) };
+    }
+  }
+}
+
+/** The same time of day, earlier by whole days. */
+function daysBefore(date: Date, days: number) {
+  const earlier = new Date(date);
+  earlier.setDate(earlier.getDate() - days);
+  return earlier;
+}
+
+/** The same day and time one month earlier; a shorter month counts to its last day. */
+function monthBefore(date: Date) {
+  const earlier = new Date(date);
+  const lastDay = day(date.getFullYear(), date.getMonth(), 0).getDate();
+  earlier.setDate(1);
+  earlier.setMonth(date.getMonth() - 1, Math.min(date.getDate(), lastDay));
+  return earlier;
+}
+
+function spanBefore(modo: Periodo['modo'], { from, to: cut }: Span, stillRunning: boolean): Span {
+  switch (modo) {
+    case 'hoy':
+      return { from: daysBefore(from, 1), to: daysBefore(cut, 1) };
+    case 'semana':
+      return { from: daysBefore(from, 7), to: daysBefore(cut, 7) };
+    case 'mes':
+    case 'anterior':
+      return { from: monthStart(from, -1), to: stillRunning ? monthBefore(cut) : from };
+    case 'custom':
+      return { from: new Date(2 * from.getTime() - cut.getTime()), to: from };
+  }
+}
+
+const ventana = ({ from, to }: Span): Ventana => ({ from: from.toISOString(), to: to.toISOString() });
+
+/** The instants that a period covers; none while its dates aren't both chosen. */
+export function ventanaDePeriodo(periodo: Periodo, now = new Date()): Ventana | undefined {
+  const span = spanOf(periodo, now);
+  return span && ventana(span);
+}
+
+/** The period up to now, and as much of the one before: this month so far against last month up to the same day. */
+export function comparacionDePeriodo(periodo: Periodo, now = new Date()) {
+  const span = spanOf(periodo, now);
+  if (!span) return undefined;
+  const stillRunning = now < span.to;
+  const actual = stillRunning ? { from: span.from, to: now } : span;
+  return { actual: ventana(actual), anterior: ventana(spanBefore(periodo.modo, actual, stillRunning)) };
+}
+
+/** "2026-03-15" → "15/03" */
+const shortDate = (date: string) => date.split('-').slice(1).reverse().join('/');
+
+/** The period in a title: "hoy", "marzo de 2026", "01/03 al 15/03". */
+export function etiquetaDePeriodo({ modo, desde, hasta }: Periodo, now = new Date()): string {
+  if (modo === 'hoy') return 'hoy';
+  if (modo === 'semana') return 'esta semana';
+  if (modo === 'custom') return desde && hasta ? `${shortDate(desde)} al ${shortDate(hasta)}` : 'elige las dos fechas';
+  return monthStart(now, modo === 'anterior' ? -1 : 0).toLocaleDateString('es-PE', { month: 'long', year: 'numeric' });
+}

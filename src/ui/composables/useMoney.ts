@@ -1,0 +1,31 @@
+import { computed } from 'vue';
+import { useTenantConfig } from './useTenantConfig';
+
+/** What stands before an amount, by the currency's ISO code. */
+export const CURRENCY_SYMBOLS: Readonly<Record<string, string>> = {
+  PEN: 'S/',
+  USD: '$',
+  EUR: '€',
+  GBP: '£',
+  BRL: 'R$',
+  MXN: '$',
+  CLP: '$',
+  COP: '$',
+  ARS: '$',
+  BOB: 'Bs',
+  UYU: '$',
+};
+
+/** The symbol of the company's currency; a code without one stands for itself. */
+export function currencySymbol() {
+  const currency = useTenantConfig().config.value.businessProfile?.currency;
+  if (!currency) return 'S/';
+  return Object.hasOwn(CURRENCY_SYMBOLS, currency) ? (CURRENCY_SYMBOLS[currency] ?? currency) : currency;
+}
+
+const sym = computed(currencySymbol);
+
+/** "S/ 1200.50": without grouping, as on the ticket. */
+const format = (amount?: number | null) => `${sym.value} ${(amount ?? 0).toFixed(2)}`;
+
+export const useMoney = () => ({ sym, format });

@@ -1,0 +1,99 @@
+import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { createRenderer, h, KeepAlive, nextTick, ref } from 'vue';
+import { openTestWindow } from '../stores/testing';
+import { announceChange } from './refresh-events';
+import { useReload } from './useReload';
+
+interface PageNode {
+  parent: PageNode | null;
+}
+
+/** A page without a browser: enough for screens to be shown, hidden and shown again. */
+const { createApp } = createRenderer<PageNode, PageNode>({
+  insert: (node, parent) => {
+    node.parent = parent;
+  },
+  remove: () => undefined,
+  createElement: () => ({ parent: null }),
+  createText: () => ({ parent: null }),
+  createComment: () => ({ parent: null }),
+  setText: () => undefined,
+  setElementText: () => undefined,
+  parentNode: ({ parent }) => parent,
+  nextSibling: () => null,
+  patchProp: () => undefined,
+});
+
+Object.assign(globalThis, { window: new EventTarget() });
+const { push } = await openTestWindow({});
+
+let loads = 0;
+let finish: ((failure?: Error) => void) | undefined;
+let screen: ReturnType<typeof useReload>;
+const front = ref<'list' | 'other'>('list');
+
+const List = {
+  setup() {
+    const load = () =>
+      new Promise<void>((resolve, reject) => {
+        loads++;
+        finish = (failure) => (failure ? reject(failure) : resolve());
+      });
+    screen = useReload(load, { areas: ['sales'] });
+    return () => h('p');
+  },
+};
+const Other = { render: () => h('p') };
+
+async function answer(failure?: Error) {
+  finish?.(failure);
+  await new Promise((resolve) => setTimeout(resolve));
+}
+
+beforeAll(() => {
+  createApp({ render: () => h(KeepAlive, () => h(front.value === 'list' ? List : Other)) }).mount({ parent: null });
+});
+
+beforeEach(() => {
+  loads = 0;
+});
+
+it('reads when the core is ready, and once more for all changes during a reading', async () => {
+  expect(loads).toBe(0);
+  await push({ isInitialized: true });
+  expect([loads, screen.loading.value]).toEqual([1, true]);
+  announceChange('sales');
+  announceChange('sales', 'inventory');
+  await push({ dataVersion: 1 });
+  expect(loads).toBe(1);
+  await answer();
+  expect(loads).toBe(2);
+  await answer();
+  expect([loads, screen.loading.value]).toEqual([2, false]);
+});
+
+it('lets a hidden screen wait until it is shown', async () => {
+  front.value = 'other';
+  await nextTick();
+  await push({ dataVersion: 2 });
+  await push({ dataVersion: 3 });
+  expect(loads).toBe(0);
+  front.value = 'list';
+  await nextTick();
+  expect(loads).toBe(1);
+  await answer();
+  front.value = 'other';
+  await nextTick();
+  front.value = 'list';
+  await nextTick();
+  expect(loads).toBe(1);
+});
+
+it('says what went wrong until a reading succeeds', async () => {
+  void screen.reload();
+  await answer(new Error('No hay conexión.'));
+  expect(screen.error.value).toBe('No hay conexión.');
+  void screen.reload();
+  await answer();
+  expect(screen.error.value).toBe('');
+});

@@ -1,0 +1,39 @@
+import { onBeforeUnmount, onMounted, shallowRef, watch } from 'vue';
+import type { CashTakeover } from '../../core/types/workers';
+import { usePos } from '../stores/pos-store';
+
+const TAKEOVER_MS = 60_000;
+
+/**
+ * Whether the worker on shift charges into a till that somebody else opened here: what they take enters the other's
+ * count. It ends when the owner closes that till, so it is asked again every minute.
+ */
+export function useCashTakeover() {
+  const pos = usePos();
+  /** Shown as long as it lasts. */
+  const owner = shallowRef<CashTakeover>();
+  /** Shown once, before the worker starts charging. */
+  const notice = shallowRef<CashTakeover>();
+
+  function takeOver(newOwner: CashTakeover | undefined) {
+    if (newOwner && newOwner.cashierId !== owner.value?.cashierId) notice.value = newOwner;
+    owner.value = newOwner;
+  }
+
+  async function refresh() {
+    const userId = pos.activeWorker?.userId;
+    if (!userId) return takeOver(undefined);
+    const answer = await pos.cashTakeover().catch(() => null);
+    if (pos.activeWorker?.userId === userId) takeOver(answer ?? undefined);
+  }
+
+  watch(() => pos.activeWorker?.userId, refresh);
+  let timer: ReturnType<typeof setInterval> | undefined;
+  onMounted(() => {
+    void refresh();
+    timer = setInterval(refresh, TAKEOVER_MS);
+  });
+  onBeforeUnmount(() => clearInterval(timer));
+
+  return { owner, notice, takeOver };
+}

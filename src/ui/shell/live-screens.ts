@@ -1,0 +1,21 @@
+import { type Component, defineComponent, h } from 'vue';
+import type { Tab } from '../composables/tab-model';
+import { usePos } from '../stores/pos-store';
+import TabContent from './TabContent.vue';
+
+const screens = new WeakMap<Tab, Component>();
+
+/**
+ * The component that shows one tab. It bears the tab's id as its name, because by names KeepAlive is told what to keep:
+ * the screens of all open tabs, however many others were opened and closed in the meantime, and no other.
+ */
+export function liveScreenOf(tab: Tab): Component {
+  const known = screens.get(tab);
+  if (known) return known;
+  const screen = defineComponent({
+    name: tab.id,
+    setup: () => () => h(TabContent, { tab, role: usePos().currentRole }),
+  });
+  screens.set(tab, screen);
+  return screen;
+}

@@ -1,0 +1,29 @@
+import { type Ref, ref } from 'vue';
+import { useTabActions } from '../composables/useTabActions';
+import { formatError } from '../stores/format-error';
+import { usePos } from '../stores/pos-store';
+
+/** The way into the practice company. Its refusals stand in `error`; the answer tells whether it opened. */
+export function usePracticeEntry(error: Ref<string>) {
+  const pos = usePos();
+  const { resetWorkspace } = useTabActions();
+  const entering = ref(false);
+
+  async function enterPractice() {
+    entering.value = true;
+    error.value = '';
+    try {
+      await pos.setWorkspace('practice');
+      // The tabs of the business show documents that the practice company doesn't have.
+      resetWorkspace();
+      return true;
+    } catch (failure) {
+      error.value = formatError(failure);
+      return false;
+    } finally {
+      entering.value = false;
+    }
+  }
+
+  return { entering, enterPractice };
+}

@@ -1,0 +1,32 @@
+import { onMounted, type ShallowRef, watch } from 'vue';
+import type { Tab } from '../composables/tab-model';
+import { useTabsStore } from '../composables/useTabsStore';
+
+type Scrolled = Map<Element, { left: number; top: number }>;
+
+/**
+ * Brings every tab back as far scrolled as it was left: an element out of the page forgets that, and the region around
+ * the screens is the same for all of them.
+ */
+export function useScrollMemory(region: Readonly<ShallowRef<HTMLElement | null>>) {
+  const tabs = useTabsStore();
+  const remembered = new WeakMap<Tab, Scrolled>();
+
+  function remember({ target }: Event) {
+    const tab = tabs.activeTab;
+    if (!tab || !(target instanceof Element)) return;
+    const scrolled = remembered.get(tab) ?? new Map();
+    remembered.set(tab, scrolled.set(target, { left: target.scrollLeft, top: target.scrollTop }));
+  }
+
+  onMounted(() => region.value?.addEventListener('scroll', remember, { capture: true, passive: true }));
+
+  watch(
+    () => tabs.activeTab,
+    (tab) => {
+      region.value?.scrollTo(0, 0);
+      for (const [element, place] of (tab && remembered.get(tab)) ?? []) element.scrollTo(place);
+    },
+    { flush: 'post' },
+  );
+}

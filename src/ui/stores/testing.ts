@@ -1,0 +1,34 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { nextTick } from 'vue';
+import type { CoreOperations, OperationName } from '../../core/types/operations';
+import type { CoreSnapshot } from '../../core/types/snapshot';
+import { bridge } from './bridge';
+import { useCoreStore } from './core-store';
+import { registerPosStore } from './pos-store';
+
+type Answers = { [Name in OperationName]?: (payload: unknown) => Awaited<ReturnType<CoreOperations[Name]>> };
+
+/** A window without a host: the real store over a core whose answers the test gives. One per test file. */
+export async function openTestWindow(answers: Answers) {
+  const known: Record<string, ((payload: unknown) => unknown) | undefined> = answers;
+  const asked: string[] = [];
+  const push = async (changes: Partial<CoreSnapshot>) => {
+    pos.$patch(changes);
+    // Once for the screens' watchers, once for what they asked of the core.
+    await nextTick();
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  bridge().coreApi = {
+    async invoke(channel, payload) {
+      const name = channel.slice('core:'.length);
+      asked.push(name);
+      return known[name]?.(payload);
+    },
+    onState: () => () => undefined,
+    getState: async () => pos.$state,
+  };
+  setActivePinia(createPinia());
+  registerPosStore(useCoreStore);
+  const pos = useCoreStore();
+  return { pos, push, asked };
+}
