@@ -137,8 +137,14 @@ test('a saved ticket has the size of its content, and can be shown in its folder
   await page.waitForTimeout(500); // the dialog reads the folder before it takes keys
   await desktop('key', 'ctrl+a');
   await desktop('type', join(folder, 'recibo'));
-  const { width = 0, height = 0 } = await sizeOf(dialog);
-  await desktop('mousemove', '--window', dialog, `${width - 50}`, `${height - 28}`, 'click', '1'); // "Save"
+  const { width, height } = await sizeOf(dialog);
+  // A click on "Save" that comes while the dialog looks the name up is lost.
+  const save = setInterval(
+    () =>
+      desktop('mousemove', '--window', dialog, `${width - 50}`, `${height - 28}`, 'click', '1').catch(() => undefined),
+    700,
+  );
+  void answer.finally(() => clearInterval(save));
   const path = join(folder, 'recibo.pdf');
   expect(await answer).toEqual({ ok: true, path });
   expect(pageSize(readFileSync(path))).toEqual({ width: 225, height: 468 }); // 300 × (600 + 24) pixels

@@ -15,12 +15,12 @@ export function findCountLine({ items }: Pick<AdjustmentReadModel, 'items'>, lin
 const changeLines = (items: readonly AdjustmentItem[], change: (line: CountLine) => CountLine): AdjustmentItem[] =>
   items.map((item) => (item.countLines ? { ...item, countLines: item.countLines.map(change) } : item));
 
-/** A corrected line stays where it stood. */
+/** A corrected line stays where it stood. What a take has posted is past correcting, whoever hears of it late. */
 function mergeLines(held: readonly CountLine[], added: readonly CountLine[]): CountLine[] {
   const corrected = new Map(added.map((line) => [line.lineId, line]));
   const known = new Set(held.map((line) => line.lineId));
   return [
-    ...held.map((line) => corrected.get(line.lineId) ?? line),
+    ...held.map((line) => (line.appliedAt ? line : (corrected.get(line.lineId) ?? line))),
     ...added.filter((line) => !known.has(line.lineId)),
   ];
 }
@@ -53,7 +53,7 @@ const CHANGES: {
 
   AdjustmentCountLineRemoved: ({ items }, { lineIds }) => ({
     items: items.flatMap((item) => {
-      const countLines = item.countLines?.filter((line) => !lineIds.includes(line.lineId));
+      const countLines = item.countLines?.filter((line) => line.appliedAt || !lineIds.includes(line.lineId));
       if (!countLines || countLines.length === item.countLines?.length) return [item];
       return countLines.length > 0 ? [{ ...item, countLines }] : [];
     }),

@@ -31,11 +31,14 @@ const newestFirst = (one: string, other: string) => (one < other ? 1 : one > oth
 const quantityOf = (movements: readonly StockMovementReadModel[]) =>
   movements.reduce((sum, { quantity }) => sum + quantity, 0);
 
-const valueOf = (movements: readonly StockMovementReadModel[]) =>
+const worthOf = (movements: readonly StockMovementReadModel[]) =>
   movements.reduce((sum, { quantity, unitCost = 0 }) => sum + quantity * unitCost, 0);
 
 const latest = (movements: readonly StockMovementReadModel[]) =>
-  movements.reduce((time, { createdAt }) => (createdAt > time ? createdAt : time), '');
+  movements
+    .map(({ createdAt }) => createdAt)
+    .sort()
+    .at(-1) ?? '';
 
 /** The transfers between different sites, in money at cost, the newest first. */
 export function trasladosEntreLocales({
@@ -79,18 +82,18 @@ export function trasladosEntreLocales({
     const sent = outs.filter(atOrigin);
     const returned = ins.filter(atOrigin);
     const lost = movements.filter((one) => one.sourceType === 'merma' && isTransit(one));
-    const underWay = (measure: typeof valueOf) => measure(sent) - measure(returned) - measure(received) - measure(lost);
+    const underWay = (measure: typeof worthOf) => measure(sent) - measure(returned) - measure(received) - measure(lost);
     rows.push({
       transferId,
       ...(transfer?.internalNumber && { folio: transfer.internalNumber }),
       fecha: latest(received.length > 0 ? received : outs),
       desde,
       hacia,
-      enviado: roundMoney(valueOf(sent) - valueOf(returned)),
-      recibido: roundMoney(valueOf(received)),
-      merma: roundMoney(valueOf(lost)),
+      enviado: roundMoney(worthOf(sent) - worthOf(returned)),
+      recibido: roundMoney(worthOf(received)),
+      merma: roundMoney(worthOf(lost)),
       // An exit's mean cost is rounded: once all the goods have arrived, the cents left over travel nowhere.
-      enCamino: roundQuantity(underWay(quantityOf)) > 0 ? roundMoney(Math.max(0, underWay(valueOf))) : 0,
+      enCamino: roundQuantity(underWay(quantityOf)) > 0 ? roundMoney(Math.max(0, underWay(worthOf))) : 0,
     });
   }
   return rows.sort((one, other) => newestFirst(one.fecha, other.fecha));

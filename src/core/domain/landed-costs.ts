@@ -44,8 +44,7 @@ export function splitLandedCostLine(line: CostConcept, regime?: TaxRegime) {
     : { net: roundQuantity(base + tax), creditableTax: 0 };
 }
 
-export interface LandedCostSpread
-  extends Pick<LandedCostReadModel, 'totalCapitalized' | 'totalCreditableTax'> {
+export interface LandedCostSpread extends Pick<LandedCostReadModel, 'totalCapitalized' | 'totalCreditableTax'> {
   allocations: LandedCostAllocation[];
 }
 

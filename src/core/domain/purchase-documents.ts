@@ -16,8 +16,5 @@ export const daCreditoFiscal = (documentType: PurchaseDocumentType) => rowOf(doc
 export const etiquetaDocumento = (documentType: string) => rowOf(documentType)?.label;
 
 /** The IGV to set apart from a purchase's cost: none where it doesn't come back, since then all of it is cost. */
-export const tasaIgvEfectiva = (
-  rate: number,
-  documentType: PurchaseDocumentType | undefined,
-  creditActive: boolean,
-) => (creditActive && daCreditoFiscal(documentType ?? 'factura') ? rate : 0);
+export const tasaIgvEfectiva = (rate: number, documentType: PurchaseDocumentType | undefined, creditActive: boolean) =>
+  creditActive && daCreditoFiscal(documentType ?? 'factura') ? rate : 0;

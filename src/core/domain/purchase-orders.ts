@@ -1,10 +1,10 @@
-import type { PurchaseLineInput, PurchaseReadModel } from '../types/purchases';
 import type {
   OrderPending,
   OrderPendingLine,
   PurchaseOrderLine,
   PurchaseOrderReadModel,
 } from '../types/purchase-orders';
+import type { PurchaseLineInput, PurchaseReadModel } from '../types/purchases';
 import type { TenantConfig } from '../types/tenant-config';
 import { DomainError } from './domain-error';
 import { grossUnitCostOf, pricePurchaseLine } from './purchase-lines';

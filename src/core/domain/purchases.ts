@@ -4,14 +4,24 @@ import { pricePurchaseLine } from './purchase-lines';
 import { optionalText } from './required-text';
 import { totalsOf } from './sale-model';
 
-type Identity = Pick<
+/** All that a receipt has before goods are entered. */
+export type PurchaseHeader = Pick<
   PurchaseReadModel,
-  'tenantId' | 'purchaseId' | 'purchaseOrderId' | 'supplierId' | 'createdBy' | 'terminalId' | 'createdAt'
+  | 'tenantId'
+  | 'purchaseId'
+  | 'internalNumber'
+  | 'purchaseOrderId'
+  | 'supplierId'
+  | 'supplierName'
+  | 'documentNumber'
+  | 'supplierDispatchGuide'
+  | 'createdBy'
+  | 'terminalId'
+  | 'locationId'
+  | 'createdAt'
 >;
 
-export function buildPurchaseModel(
-  fields: Identity & Pick<PurchaseReadModel, 'supplierName' | 'documentNumber' | 'locationId'>,
-): PurchaseReadModel {
+export function buildPurchaseModel(fields: PurchaseHeader): PurchaseReadModel {
   const locationId = fields.locationId.trim();
   if (!locationId) throw new DomainError('La recepción necesita un almacén.');
   return {

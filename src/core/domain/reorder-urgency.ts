@@ -1,4 +1,4 @@
-export type ReorderUrgency = 'none' | 'urgent' | 'soon' | 'ok';
+import type { ReorderUrgency } from '../types/reorder';
 
 /** How soon a product runs out; without demand it never does. */
 export function reorderUrgency(daysOfCover: number | null): ReorderUrgency {

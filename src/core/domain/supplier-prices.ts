@@ -1,5 +1,5 @@
-import type { ProductPriceRow, ProductPurchase, ProductSupplierSummary, SupplierQuote } from '../types/supplier-prices';
 import type { PurchaseReadModel } from '../types/purchases';
+import type { ProductPriceRow, ProductPurchase, ProductSupplierSummary, SupplierQuote } from '../types/supplier-prices';
 import { grossUnitCostOf } from './purchase-lines';
 import { roundQuantity } from './rounding';
 

@@ -1,5 +1,6 @@
 import type { LocationReadModel } from '../types/locations';
 import type { TransferLine, TransferSlice } from '../types/transfers';
+import { DomainError } from './domain-error';
 import { roundQuantity } from './rounding';
 
 type GuideAddress = Pick<LocationReadModel, 'establishmentCode' | 'address'>;
@@ -22,16 +23,41 @@ export const quantityOf = (slices: readonly Pick<TransferSlice, 'quantity'>[]) =
 export const inTransit = ({ tramos }: Pick<TransferLine, 'tramos'>) => quantityOf(tramos);
 
 /** Goods parted in two: what is taken and what stays. */
-export interface Parted<Slice> {
+interface Parted<Slice> {
   taken: Slice[];
   left: Slice[];
 }
 
-/** Takes a quantity from the slices in their order. The caller has seen that they hold as much. */
-export function partQuantity<Slice extends TransferSlice>(slices: readonly Slice[], quantity: number): Parted<Slice> {
+/**
+ * Takes from goods in transit what somebody says of them: the units with these serials, or a quantity in the order in
+ * which they were sent. More than travels is refused.
+ */
+export function partGoods<Slice extends TransferSlice>(
+  name: string,
+  goods: readonly Slice[],
+  quantity = 0,
+  serials: readonly string[] = [],
+): Parted<Slice> {
+  const held = goods.flatMap(({ serialNumbers = [] }) => serialNumbers);
+  if (held.length > 0) {
+    const named = serials.length > 0 || quantity !== held.length ? serials : held;
+    const missing = named.filter((serial) => !held.includes(serial));
+    if (missing.length > 0) throw new DomainError(`Serie(s) que no están en tránsito: ${missing.join(', ')}.`);
+    if (named.length === 0 && quantity > 0) throw new DomainError('Un producto por serie necesita sus series.');
+    return partSerials(goods, named);
+  }
+  const travelling = quantityOf(goods);
+  const wanted = quantity > 0 ? roundQuantity(quantity) : 0;
+  if (wanted > travelling) {
+    throw new DomainError(`De «${name}» quedan ${travelling} en tránsito y se están registrando ${wanted}.`);
+  }
+  return partQuantity(goods, wanted);
+}
+
+function partQuantity<Slice extends TransferSlice>(goods: readonly Slice[], quantity: number): Parted<Slice> {
   const parted: Parted<Slice> = { taken: [], left: [] };
   let wanted = quantity;
-  for (const slice of slices) {
+  for (const slice of goods) {
     const take = Math.min(slice.quantity, wanted);
     const rest = roundQuantity(slice.quantity - take);
     wanted = roundQuantity(wanted - take);
@@ -41,13 +67,9 @@ export function partQuantity<Slice extends TransferSlice>(slices: readonly Slice
   return parted;
 }
 
-/** Takes the units with these serials. */
-export function partSerials<Slice extends TransferSlice>(
-  slices: readonly Slice[],
-  serials: readonly string[],
-): Parted<Slice> {
+function partSerials<Slice extends TransferSlice>(goods: readonly Slice[], serials: readonly string[]): Parted<Slice> {
   const withSerials = (belongs: (serial: string) => boolean) =>
-    slices.flatMap((slice) => {
+    goods.flatMap((slice) => {
       const serialNumbers = (slice.serialNumbers ?? []).filter(belongs);
       return serialNumbers.length > 0 ? [{ ...slice, quantity: serialNumbers.length, serialNumbers }] : [];
     });

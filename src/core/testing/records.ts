@@ -1,4 +1,5 @@
 import type { ProductReadModel } from '../types/products';
+import type { SaleReturnLine, SaleReturnReadModel } from '../types/returns';
 import type { SaleLine, SaleReadModel } from '../types/sales';
 import type { InventoryLayerReadModel, StockMovementReadModel } from '../types/stock';
 
@@ -56,6 +57,41 @@ export const aSale = (saleId: string, fields: Partial<SaleReadModel> = {}): Sale
   items: [aSaleLine('leche')],
   totals: { subtotal: 1.69, taxTotal: 0.31, total: 2 },
   payments: [],
+  ...fields,
+});
+
+/** One whole unit of the first line, back on the shelf and refunded in cash. */
+export const aReturnedLine = (productId: string, fields: Partial<SaleReturnLine> = {}): SaleReturnLine => ({
+  saleLineIndex: 0,
+  productId,
+  sku: productId.toUpperCase(),
+  name: productId,
+  unitCode: 'NIU',
+  unitPrice: 2,
+  taxRate: 0.18,
+  quantity: 1,
+  baseQuantity: 1,
+  lineSubtotal: 1.69,
+  lineTax: 0.31,
+  lineTotal: 2,
+  restockUnitCost: 1,
+  restocked: true,
+  ...fields,
+});
+
+export const aSaleReturn = (returnId: string, fields: Partial<SaleReturnReadModel> = {}): SaleReturnReadModel => ({
+  tenantId: 'shop',
+  returnId,
+  originalSaleId: 'sale',
+  terminalId: 'till-1',
+  locationId: 'tienda',
+  cashierId: 'supervisor',
+  createdAt: at,
+  items: [aReturnedLine('leche')],
+  totals: { subtotal: 1.69, taxTotal: 0.31, total: 2 },
+  refunds: [{ methodCode: 'cash', amount: 2 }],
+  restockCost: 1,
+  documentNumber: 'NC-01-000001',
   ...fields,
 });
 

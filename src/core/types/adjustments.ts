@@ -157,7 +157,8 @@ export interface RemoveAdjustmentCountLine extends AdjustmentCommand {
 
 /** All three are replaced: what is absent is removed. */
 export interface SetCountLineTraces
-  extends AdjustmentCommand, Pick<CountLine, 'lineId' | 'lotCode' | 'expiresAt' | 'serialNumbers'> {}
+  extends AdjustmentCommand,
+    Pick<CountLine, 'lineId' | 'lotCode' | 'expiresAt' | 'serialNumbers'> {}
 
 export interface CaptureCount extends CommandBase {
   terminalSeries: string;

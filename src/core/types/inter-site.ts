@@ -73,7 +73,8 @@ export interface InterSiteAccountQuery {
 }
 
 export interface RecordInterSiteSettlement
-  extends CommandBase, Pick<InterSiteSettlement, 'fromSiteId' | 'toSiteId' | 'amount' | 'method' | 'note'> {
+  extends CommandBase,
+    Pick<InterSiteSettlement, 'fromSiteId' | 'toSiteId' | 'amount' | 'method' | 'note'> {
   terminalSeries: string;
   /** Absent: today. */
   date?: string;

@@ -373,6 +373,8 @@ export interface FocusedReads {
   listPurchasesBySupplier(tenantId: string, supplierId: string): Promise<PurchaseReadModel[]>;
   listPurchasesByProduct(tenantId: string, productId: string): Promise<PurchaseReadModel[]>;
   listPurchasesByStatus(tenantId: string, statuses: PurchaseReadModel['status'][]): Promise<PurchaseReadModel[]>;
+  /** Received and on no invoice. A purchase that came with its document is complete without one. */
+  listUnbilledPurchases(tenantId: string): Promise<PurchaseReadModel[]>;
   /** Oldest first, as `listSupplierInvoices`. */
   listSupplierInvoicesBySupplier(tenantId: string, supplierId: string): Promise<SupplierInvoiceReadModel[]>;
 

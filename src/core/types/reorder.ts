@@ -1,3 +1,6 @@
+import type { CommandBase } from './actor';
+import type { DemandPlanning } from './tenant-config';
+
 /**
  * When and how much to order of a product for a location, in base units. At a shop floor that is restocked from a
  * warehouse the same record tells how much fits on the shelf.
@@ -24,6 +27,14 @@ export interface ReorderDraftLine {
   taxRate: number;
 }
 
+/** An absent preferred supplier removes the stored one. */
+export interface SetReorderRule
+  extends CommandBase,
+    Pick<
+      ReorderRuleReadModel,
+      'productId' | 'locationId' | 'minStock' | 'reorderPoint' | 'targetStock' | 'preferredSupplierId'
+    > {}
+
 /** An order in the making, kept until it becomes a purchase order. */
 export interface ReorderDraftReadModel {
   tenantId: string;
@@ -37,6 +48,20 @@ export interface ReorderDraftReadModel {
   createdAt: string;
   updatedAt: string;
 }
+
+/** The draft as it now stands; without an id, or with an unknown one, it is a new draft. */
+export interface SaveReorderDraft
+  extends CommandBase,
+    Pick<ReorderDraftReadModel, 'locationId' | 'supplierId' | 'supplierName' | 'lines'> {
+  draftId?: string;
+}
+
+export interface DeleteReorderDraft extends CommandBase {
+  draftId: string;
+}
+
+/** Days to reckon with in place of the business's own. */
+export type DemandParams = Partial<DemandPlanning>;
 
 export interface ReorderSuggestionRow {
   productId: string;
@@ -78,6 +103,7 @@ export interface ReorderPointSuggestion {
 
 export interface ReorderPurchaseOrdersResult {
   created: { purchaseOrderId: string; supplierId: string; supplierName: string; lineCount: number }[];
+  /** Products without a preferred supplier who takes orders. */
   skippedNoSupplier: number;
   skippedNoCost: number;
 }

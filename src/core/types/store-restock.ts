@@ -1,3 +1,5 @@
+import type { Actor, CommandBase } from './actor';
+
 /** How full the shop floor was at one moment: what it is restocked to. */
 export interface StoreRestockReferenceReadModel {
   tenantId: string;
@@ -6,6 +8,7 @@ export interface StoreRestockReferenceReadModel {
   locationId: string;
   takenAt: string;
   takenBy: string;
+  /** What took it; "tienda_completa" is a person who saw the shop floor full. */
   source: string;
   /** Quantity by product. */
   levels: Record<string, number>;
@@ -46,8 +49,10 @@ export type RestockUrgency = 'agotado' | 'bajo' | 'normal';
 export interface StoreRestockRow {
   productId: string;
   inStore: number;
+  /** The level that it is restocked to. */
   reference: number;
   toRestock: number;
+  /** What the warehouses can give together. */
   inBackroom: number;
   shortInBackroom: boolean;
   urgency: RestockUrgency;
@@ -55,7 +60,21 @@ export interface StoreRestockRow {
   openSince?: string;
   outOfStockSince?: string;
   basis: RestockBasis;
+  /** What each warehouse can give, in their order of priority. */
   sources?: RestockSourceQuantity[];
+}
+
+/** Owned goods that entered or left a location. */
+export interface StockChange {
+  at: string;
+  productId: string;
+  /** Below zero for what left. */
+  delta: number;
+}
+
+/** "entrada": brought from a warehouse or a supplier. */
+export interface ShopFloorChange extends StockChange {
+  tipo: 'venta' | 'entrada' | 'otro';
 }
 
 export interface RestockMinutes {
@@ -76,11 +95,23 @@ export interface StoreRestockList {
   sinCapacidad: number;
 }
 
+/** One site's shop floor in figures. */
+export interface StoreRestockSiteSummary {
+  siteId: string;
+  siteName: string;
+  /** Products that it needs. */
+  pending: number;
+  late: number;
+  /** Products that somebody is carrying. */
+  inProgress: number;
+}
+
 export interface StoreCapacityRow {
   productId: string;
   inStore: number;
   ratePerDay: number;
-  maxInStore: number;
+  /** The most that the shop floor held within `dias`; absent when it held nothing. */
+  maxInStore?: number;
   capacity?: number;
   reorderPoint?: number;
   basis: RestockBasis;
@@ -91,4 +122,63 @@ export interface StoreCapacities {
   toLocationId: string;
   dias: number;
   rows: StoreCapacityRow[];
+}
+
+/** A question about one site. */
+export interface SiteQuery {
+  actor: Actor;
+  siteId: string;
+}
+
+export interface TakeStoreRestockReference extends CommandBase {
+  siteId: string;
+  source: string;
+  authorizedBy?: string;
+}
+
+/** Tells the other terminals who is bringing the product. */
+export interface ClaimStoreRestock extends CommandBase {
+  siteId: string;
+  productId: string;
+  quantity: number;
+}
+
+export interface ReleaseStoreRestockClaim extends CommandBase {
+  claimId: string;
+}
+
+export interface RestockedLine {
+  productId: string;
+  /** 0 with a claim: nothing was brought after all. */
+  quantity: number;
+  /** Absent: from the warehouses in their order of priority. */
+  sourceLocationId?: string;
+  claimId?: string;
+}
+
+export interface CompleteStoreRestock extends CommandBase {
+  siteId: string;
+  lines: RestockedLine[];
+  /** The supervisor who confirmed with a PIN, when the terminal asked for one. */
+  authorizedBy?: string;
+}
+
+/** Empty when nothing was moved. */
+export interface StoreRestockDone {
+  transferId?: string;
+  transferIds?: string[];
+  /** The numbers of all transfers. */
+  internalNumber?: string;
+}
+
+export interface StoreCapacityInput {
+  productId: string;
+  /** 0 removes it. */
+  capacity: number;
+  reorderPoint?: number;
+}
+
+export interface SetStoreCapacities extends CommandBase {
+  siteId: string;
+  items: StoreCapacityInput[];
 }

@@ -17,10 +17,13 @@ import type {
  * whatever order the events come, and a movement counts once.
  */
 
+/** What counts of the event. */
+type StockMoved = Omit<StockMovementRecorded, 'balance'>;
+
 const later = (a: string | undefined, b: string) => (a && a > b ? a : b);
 
 /** Counts a movement made on another terminal. False when it had been counted before. */
-export async function applyStockMovement(store: ReadModelStore, event: StockMovementRecorded): Promise<boolean> {
+export async function applyStockMovement(store: ReadModelStore, event: StockMoved): Promise<boolean> {
   const { movement } = event;
   if (await store.getStockMovementById(movement.movementId)) return false;
   await store.appendStockMovements([movement]);
@@ -46,7 +49,7 @@ async function changeBalance(store: ReadModelStore, position: StockPosition, cha
   });
 }
 
-async function receiveEntry(store: ReadModelStore, { movement, layers }: StockMovementRecorded) {
+async function receiveEntry(store: ReadModelStore, { movement, layers }: StockMoved) {
   for (const layer of layers) {
     if (!(await store.getInventoryLayerById(layer.layerId))) await store.saveInventoryLayer(layer);
   }
@@ -54,7 +57,7 @@ async function receiveEntry(store: ReadModelStore, { movement, layers }: StockMo
 }
 
 /** The change of the balance. A unit with a serial leaves once, though two terminals sold it. */
-async function receiveExit(store: ReadModelStore, { movement, layers, consumed }: StockMovementRecorded) {
+async function receiveExit(store: ReadModelStore, { movement, layers, consumed }: StockMoved) {
   const withdrawal: Withdrawal = { sourceType: movement.sourceType, at: movement.createdAt };
   const known = new Map<string, InventoryLayerReadModel>();
   let leaving = 0;

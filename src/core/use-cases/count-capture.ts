@@ -20,14 +20,8 @@ import type {
 } from '../types/adjustments';
 import type { CoreContext } from '../types/context';
 import type { InventoryTakeReadModel } from '../types/inventory-takes';
-import {
-  adjustmentSavedEvent,
-  assertCountedQuantity,
-  assertNewProductsFree,
-  buildAdjustmentItems,
-  findAdjustment,
-  LOCATION_INACTIVE,
-} from './adjustments';
+import { assertCountedQuantity, assertNewProductsFree, buildAdjustmentItems } from './adjustment-items';
+import { adjustmentSavedEvent, findAdjustment, LOCATION_INACTIVE } from './adjustments';
 import { emitDocumentNumber } from './document-numbers';
 import { newEvent, ownRecord, record, runCommand } from './frame';
 

@@ -19,7 +19,8 @@ import type {
 import type { LocationReadModel } from '../types/locations';
 import type { ProductReadModel } from '../types/products';
 import type { StockMovementResult } from '../types/stock';
-import { adjustmentSavedEvent, missingInitialCost } from './adjustments';
+import { missingInitialCost } from './adjustment-items';
+import { adjustmentSavedEvent } from './adjustments';
 import { emitDocumentNumber } from './document-numbers';
 import { newEvent, ownRecord, record, runCommand } from './frame';
 import { closeInitialLoad } from './locations';
@@ -256,7 +257,9 @@ async function quantitiesToPost(
   }
 
   if (pendingQuantity !== 0 && isTracked(product)) {
-    throw new DomainError(`"${name}" lleva lote o vencimiento: por ahora solo se registra en una toma de Saldo inicial.`);
+    throw new DomainError(
+      `"${name}" lleva lote o vencimiento: por ahora solo se registra en una toma de Saldo inicial.`,
+    );
   }
   if (lines.length === 0) return [];
   // Once the count has been set against the stock, goods found later add to it: what was sold since stays sold.
@@ -276,12 +279,14 @@ export function closeInventoryTake(core: CoreContext, command: CloseInventoryTak
     const closed: InventoryTakeReadModel = { ...take, status: 'closed', closedAt, closedBy: actor.userId };
     const registered = sheets
       .filter(({ status }) => status !== 'registered')
-      .map((sheet): AdjustmentReadModel => ({
-        ...sheet,
-        status: 'registered',
-        decidedBy: actor.userId,
-        decidedAt: closedAt,
-      }));
+      .map(
+        (sheet): AdjustmentReadModel => ({
+          ...sheet,
+          status: 'registered',
+          decidedBy: actor.userId,
+          decidedAt: closedAt,
+        }),
+      );
     await record(
       core,
       [takeSavedEvent(core, command, closed), ...registered.map((sheet) => adjustmentSavedEvent(core, command, sheet))],

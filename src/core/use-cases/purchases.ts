@@ -54,20 +54,21 @@ export function createPurchase(core: CoreContext, command: CreatePurchase) {
     }
     await assertReceivesGoods(core, command);
 
-    const draft = buildPurchaseModel({
+    const { number, sequence } = await emitDocumentNumber(core, tenantId, 'purchase', command.terminalSeries);
+    const purchase = buildPurchaseModel({
       tenantId,
       purchaseId: core.idGenerator.nextId(),
+      internalNumber: number,
       purchaseOrderId,
       supplierId,
       supplierName: command.supplierName,
       documentNumber: command.documentNumber,
+      supplierDispatchGuide,
       createdBy: actor.userId,
       terminalId,
       locationId,
       createdAt: core.clock.nowISO(),
     });
-    const { number, sequence } = await emitDocumentNumber(core, tenantId, 'purchase', command.terminalSeries);
-    const purchase = { ...draft, internalNumber: number, supplierDispatchGuide };
     return savePurchase(core, command, 'PurchaseCreated', purchase, {
       purchaseId: purchase.purchaseId,
       purchaseOrderId,

@@ -63,7 +63,9 @@ describe('goods of a paid sale', () => {
     const agreement: ConsignmentAgreementReadModel = {
       tenantId: 'shop',
       agreementId: 'A1',
-      supplierId: 'apiario',
+      supplierName: 'Apiario',
+      startsAt: '',
+      createdBy: 'admin',
       status: 'active',
       createdAt: '',
       updatedAt: '',

@@ -32,7 +32,11 @@ export function createSupplier(core: CoreContext, command: CreateSupplier) {
 
 export function updateSupplier(core: CoreContext, command: UpdateSupplier) {
   return runCommand(core, null, command, async () => {
-    const { actor, supplierId, actor: { tenantId } } = command;
+    const {
+      actor,
+      supplierId,
+      actor: { tenantId },
+    } = command;
     requireMinimumRole(actor, 'supervisor');
     const supplier = await ownSupplier(core, actor, supplierId);
     const code = normalizeCode(command.code ?? '');

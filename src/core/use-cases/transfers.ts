@@ -103,7 +103,12 @@ async function findRoute(core: CoreContext, command: TransferStock): Promise<Rou
 }
 
 /** What every new transfer says, however it travels. */
-function newTransfer(core: CoreContext, command: TransferStock, source: LocationReadModel, destination: LocationReadModel) {
+function newTransfer(
+  core: CoreContext,
+  command: TransferStock,
+  source: LocationReadModel,
+  destination: LocationReadModel,
+) {
   const { actor, terminalId, reason } = command;
   const createdAt = core.clock.nowISO();
   return {

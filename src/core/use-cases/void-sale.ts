@@ -9,12 +9,12 @@ import type { VoidSaleCommand } from '../types/sale-commands';
 import type { SaleReadModel } from '../types/sales';
 import type { StockMovementReadModel, StockMovementResult } from '../types/stock';
 import { record, runCommand } from './frame';
-import { reconcileNegativeSalesForInbound } from './negative-sales';
 import { raiseNotification } from './notifications';
 import { moveUsedPromotionUnits } from './promotions';
 import { findSale, saleEvent } from './sale-records';
 import { announceStockMovements, recordStockMovement } from './stock-movements';
 import { buildStoreCreditMovement } from './store-credit';
+import { coverWaitingSales } from './waiting-sales';
 
 /** Cancels a sale: its goods, its promotion units and the store credit that paid it come back. */
 export function voidSale(core: CoreContext, command: VoidSaleCommand): Promise<SaleReadModel> {
@@ -105,9 +105,8 @@ async function putBackGoods(core: CoreContext, command: VoidSaleCommand, { tenan
   }
   await announceStockMovements(core, command, entries);
 
-  const filled = new Map(entries.map(({ movement }) => [`${movement.productId}|${movement.locationId}`, movement]));
-  for (const { productId, locationId } of filled.values()) {
-    await reconcileNegativeSalesForInbound(core, { ...command, productId, locationId });
+  for (const locationId of new Set(entries.map(({ movement }) => movement.locationId))) {
+    await coverWaitingSales(core, command, locationId, entries);
   }
 }
 

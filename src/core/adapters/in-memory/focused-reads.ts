@@ -107,6 +107,11 @@ export function focusedReads(
       purchase.items.some((item) => item.productId === productId),
     ),
     listPurchasesByStatus: where(listPurchases, ({ status }, statuses) => statuses.includes(status)),
+    listUnbilledPurchases: where(
+      listPurchases,
+      ({ status, invoiceId, completedAt }) =>
+        !invoiceId && (status === 'incomplete' || status === 'approved' || (status === 'received' && !!completedAt)),
+    ),
     listSupplierInvoicesBySupplier: where(
       lists.listSupplierInvoices,
       (invoice, supplierId) => invoice.supplierId === supplierId,

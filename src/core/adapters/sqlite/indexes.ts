@@ -31,6 +31,7 @@ export const APPLIED_TO_SALE = from('aplicadoAVenta');
 export const ORDER_OF = from('purchaseOrderId');
 export const SUPPLIER_OF = from('supplierId');
 export const STATUS_OF = from('status');
+export const UNBILLED = `${from('invoiceId')} IS NULL AND (${STATUS_OF} IN ('incomplete', 'approved') OR (${STATUS_OF} = 'received' AND ${from('completedAt')} IS NOT NULL))`;
 
 /** Added to the file's own indexes: with them no read on the way of a sale grows with the shop's history. */
 const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
@@ -85,6 +86,7 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   quick_purchases_order: ['core_purchases', `(tenant_id, ${ORDER_OF}, created_at) WHERE ${ORDER_OF} IS NOT NULL`],
   quick_purchases_supplier: ['core_purchases', `(tenant_id, ${SUPPLIER_OF}, created_at)`],
   quick_purchases_status: ['core_purchases', `(tenant_id, ${STATUS_OF}, created_at)`],
+  quick_purchases_unbilled: ['core_purchases', `(tenant_id, created_at) WHERE ${UNBILLED}`],
   quick_supplier_invoices_supplier: ['core_supplier_invoices', '(tenant_id, supplier_id, created_at)'],
 
   quick_outbox_pending: ['core_sync_outbox', '(tenant_id, outbox_id) WHERE dequeued_at IS NULL'],

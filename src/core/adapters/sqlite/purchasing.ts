@@ -1,6 +1,6 @@
 import type { FocusedReads, PurchasingRecords } from '../../types/read-model-store';
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
-import { CASH_SESSION_OF, ORDER_OF, STATUS_OF, SUPPLIER_OF } from './indexes';
+import { CASH_SESSION_OF, ORDER_OF, STATUS_OF, SUPPLIER_OF, UNBILLED } from './indexes';
 import * as tables from './record-tables';
 import { codedRecords, records } from './records';
 import type { Statements } from './statements';
@@ -12,6 +12,7 @@ type PurchasingFocusedReads = Pick<
   | 'listPurchasesBySupplier'
   | 'listPurchasesByProduct'
   | 'listPurchasesByStatus'
+  | 'listUnbilledPurchases'
   | 'listSupplierInvoicesBySupplier'
   | 'listSupplierPaymentsByCashSession'
   | 'saveIncomingSupplierInvoice'
@@ -80,6 +81,7 @@ function receipts(sql: Statements) {
     | 'listPurchasesBySupplier'
     | 'listPurchasesByProduct'
     | 'listPurchasesByStatus'
+    | 'listUnbilledPurchases'
   > = {
     async savePurchase(purchase) {
       await purchases.save(purchase);
@@ -100,6 +102,7 @@ function receipts(sql: Statements) {
         .filter((purchase) => purchase.items.some((item) => item.productId === productId))
         .sort((one, other) => (one.createdAt > other.createdAt ? -1 : Number(one.createdAt < other.createdAt)));
     },
+    listUnbilledPurchases: purchases.where(`tenant_id = ? AND ${UNBILLED} ORDER BY created_at DESC`),
     listPurchasesByStatus: async (tenantId, statuses) =>
       purchases.select(
         `tenant_id = ? AND ${STATUS_OF} IN (${statuses.map(() => '?').join(', ')}) ORDER BY created_at DESC`,

@@ -56,6 +56,7 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'transfers on the road': (store) => store.listTransfersByStatus('shop', ['shipped']),
   'receipts of an order': (store) => store.listPurchasesByOrder('shop', 'o'),
   'receipts of a supplier': (store) => store.listPurchasesBySupplier('shop', 's'),
+  'receipts to invoice': (store) => store.listUnbilledPurchases('shop'),
   'invoices of a supplier': (store) => store.listSupplierInvoicesBySupplier('shop', 's'),
   'events to send': (store) => store.listPending(50, 'shop'),
   'how many to send': (store) => store.countPending('shop'),

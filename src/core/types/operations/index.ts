@@ -4,6 +4,8 @@ import { type CustomersOperations, customersOperations } from './customers';
 import type { Asynchronous } from './form';
 import { type PlacesOperations, placesOperations } from './places';
 import { type PricingOperations, pricingOperations } from './pricing';
+import { type QuotationsOperations, quotationsOperations } from './quotations';
+import { type SalesOperations, salesOperations } from './sales';
 import { type SettingsOperations, settingsOperations } from './settings';
 import { type TerminalOperations, terminalOperations } from './terminal';
 import { type WorkersOperations, workersOperations } from './workers';
@@ -17,6 +19,8 @@ export interface Operations
     PricingOperations,
     CustomersOperations,
     CashOperations,
+    SalesOperations,
+    QuotationsOperations,
     PlacesOperations {}
 
 /** How each operation's arguments travel; the channels and the window's store are made from this table. */
@@ -28,6 +32,8 @@ export const OPERATIONS = {
   ...pricingOperations,
   ...customersOperations,
   ...cashOperations,
+  ...salesOperations,
+  ...quotationsOperations,
   ...placesOperations,
 } as const;
 

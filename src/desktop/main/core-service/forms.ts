@@ -90,6 +90,16 @@ export const idCommand =
   async (id: string) =>
     run(service.requireContext(), { ...(await signed(service)), [field]: id } as Signed & Record<Field, string>);
 
+/** A supervisor's consent counts only from somebody who confirmed with their PIN at this terminal. */
+export function confirmed<Field extends string, Sent extends { [Name in Field]?: string }>(
+  service: CoreService,
+  request: Sent,
+  field: Field,
+): Sent {
+  const authorizer = request[field];
+  return { ...request, [field]: authorizer && service.confirmedAuthorizers.has(authorizer) ? authorizer : undefined };
+}
+
 /** After the operation succeeded, every open screen reads its data again. */
 export const raising =
   <Args extends unknown[], Answer>(service: CoreService, operation: (...args: Args) => Promise<Answer>) =>

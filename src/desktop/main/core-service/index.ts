@@ -5,6 +5,8 @@ import { catalogue } from './operations/catalogue';
 import { customers } from './operations/customers';
 import { places } from './operations/places';
 import { pricing } from './operations/pricing';
+import { quotations } from './operations/quotations';
+import { sales } from './operations/sales';
 import { settings } from './operations/settings';
 import { terminal } from './operations/terminal';
 import { workers } from './operations/workers';
@@ -18,5 +20,7 @@ export const coreOperations = (service: CoreService): CoreOperations => ({
   ...pricing(service),
   ...customers(service),
   ...cash(service),
+  ...sales(service),
+  ...quotations(service),
   ...places(service),
 });

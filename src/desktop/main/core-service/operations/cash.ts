@@ -7,20 +7,15 @@ import { closeCashSession, openCashSession } from '../../../../core/use-cases/ca
 import { getEnvasesEnLaCalle } from '../../../../core/use-cases/containers';
 import { getVentasDelDia } from '../../../../core/use-cases/ventas-del-dia';
 import type { CoreService } from '../core-service';
-import { actorQuery, command, signed, silent, storeRead } from '../forms';
+import { actorQuery, command, confirmed, signed, silent, storeRead } from '../forms';
 
 export const cash = (service: CoreService): Asynchronous<CashOperations> => ({
   findOpenCashSession: storeRead(service, (store, tenantId) =>
     store.findOpenCashSessionByTerminal(tenantId, service.terminalId),
   ),
   openCashSession: command(service, openCashSession),
-  /** Consent counts only from somebody who confirmed with their PIN at this terminal. */
-  addCashMovement: silent(async ({ authorizedBy, ...movement }) =>
-    addCashMovement(service.requireContext(), {
-      ...movement,
-      ...(authorizedBy && service.confirmedAuthorizers.has(authorizedBy) && { authorizedBy }),
-      ...(await signed(service)),
-    }),
+  addCashMovement: silent(async (movement) =>
+    command(service, addCashMovement)(confirmed(service, movement, 'authorizedBy')),
   ),
   closeCashSession: command(service, closeCashSession),
   getCashSessionLedger: async (sessionId) =>

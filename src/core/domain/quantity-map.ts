@@ -1,0 +1,18 @@
+import { roundQuantity } from './rounding';
+
+/** Quantities by product, or whatever else they are summed by. */
+export type QuantityMap = Map<string, number>;
+
+export function addQuantity(quantities: QuantityMap, key: string, quantity: number) {
+  quantities.set(key, roundQuantity((quantities.get(key) ?? 0) + quantity));
+}
+
+export function sumBy<Item>(
+  items: Iterable<Item>,
+  keyOf: (item: Item) => string,
+  quantityOf: (item: Item) => number,
+): QuantityMap {
+  const sums: QuantityMap = new Map();
+  for (const item of items) addQuantity(sums, keyOf(item), quantityOf(item));
+  return sums;
+}

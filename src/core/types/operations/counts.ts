@@ -1,0 +1,67 @@
+import type {
+  AddAdjustmentCountLines,
+  AdjustmentCommand,
+  AdjustmentReadModel,
+  CaptureCount,
+  CreateAdjustment,
+  RecountRequested,
+  RejectAdjustment,
+  RemoveAdjustmentCountLine,
+  RequestRecount,
+  ResolveUnidentified,
+  SetCountLineTraces,
+  SubmitAdjustment,
+} from '../adjustments';
+import type {
+  ApproveTakeProducts,
+  CloseInventoryTake,
+  CreateInventoryTake,
+  InventoryTakeReadModel,
+} from '../inventory-takes';
+import type { LocationCommand, LocationReadModel } from '../locations';
+import type { PackingTable, Request } from './form';
+
+/** Adjustments, counts and inventory takes. */
+export interface CountsOperations {
+  listAdjustments(): AdjustmentReadModel[];
+  getAdjustment(adjustmentId: string): AdjustmentReadModel | null;
+  createAdjustment(adjustment: Request<CreateAdjustment>): AdjustmentReadModel;
+  submitAdjustment(adjustment: Request<SubmitAdjustment>): AdjustmentReadModel;
+  approveAdjustment(adjustment: Request<AdjustmentCommand>): AdjustmentReadModel;
+  rejectAdjustment(adjustment: Request<RejectAdjustment>): AdjustmentReadModel;
+  requestRecount(adjustment: Request<RequestRecount>): RecountRequested;
+  addAdjustmentCountLines(counted: Request<AddAdjustmentCountLines>): AdjustmentReadModel;
+  removeAdjustmentCountLine(line: Request<RemoveAdjustmentCountLine>): AdjustmentReadModel;
+  setCountLineTraces(traces: Request<SetCountLineTraces>): AdjustmentReadModel;
+  captureCount(counted: Request<CaptureCount>): AdjustmentReadModel;
+  resolveUnidentified(resolution: Request<ResolveUnidentified>): AdjustmentReadModel;
+  listInventoryTakes(): InventoryTakeReadModel[];
+  getInventoryTake(takeId: string): InventoryTakeReadModel | null;
+  createInventoryTake(take: Request<CreateInventoryTake>): InventoryTakeReadModel;
+  approveTakeProducts(products: Request<ApproveTakeProducts>): InventoryTakeReadModel;
+  closeInventoryTake(take: Request<CloseInventoryTake>): InventoryTakeReadModel;
+  closeInitialLoad(location: Request<LocationCommand>): LocationReadModel;
+  reopenInitialLoad(location: Request<LocationCommand>): LocationReadModel;
+}
+
+export const countsOperations: PackingTable<CountsOperations> = {
+  listAdjustments: 'none',
+  getAdjustment: 'given',
+  createAdjustment: 'given',
+  submitAdjustment: 'given',
+  approveAdjustment: 'given',
+  rejectAdjustment: 'given',
+  requestRecount: 'given',
+  addAdjustmentCountLines: 'given',
+  removeAdjustmentCountLine: 'given',
+  setCountLineTraces: 'given',
+  captureCount: 'given',
+  resolveUnidentified: 'given',
+  listInventoryTakes: 'none',
+  getInventoryTake: 'given',
+  createInventoryTake: 'given',
+  approveTakeProducts: 'given',
+  closeInventoryTake: 'given',
+  closeInitialLoad: 'given',
+  reopenInitialLoad: 'given',
+};

@@ -1,0 +1,111 @@
+import type { LandedCostCommand, LandedCostReadModel, RecordLandedCost, SaveDraftLandedCost } from '../landed-costs';
+import type {
+  AddPurchaseOrderItem,
+  CreatePurchaseOrder,
+  PurchaseOrderReadModel,
+  PurchaseOrderRow,
+  UpdatePurchaseOrder,
+} from '../purchase-orders';
+import type {
+  AddIncompleteReceiptItem,
+  AdjustReceiptLineQuantity,
+  CompletePurchase,
+  FinalizeDraftReceipt,
+  PurchaseFilter,
+  PurchaseListRow,
+  PurchaseReadModel,
+  ReceiptCommand,
+  RecordDirectPurchase,
+  RecordIncompleteReceipt,
+  SaveDraftReceipt,
+  UpdateReceiptSupplier,
+  UpdateReceivedItemCost,
+} from '../purchases';
+import type {
+  CreateSupplierInvoice,
+  InvoiceReasonCommand,
+  InvoiceReceiptCommand,
+  QuickPurchase,
+  RecordQuickPurchase,
+  SupplierInvoiceReadModel,
+} from '../supplier-invoices';
+import type { PackingTable, Request } from './form';
+
+/** Goods received at a given location, else at the terminal's own. */
+export type ReceivingRequest<Command> = Request<Command, 'locationId'> & { locationId?: string };
+
+/** Orders, receipts, the suppliers' invoices and the costs of bringing the goods. */
+export interface PurchasingOperations {
+  listPurchaseOrders(): PurchaseOrderRow[];
+  createPurchaseOrder(order: Request<CreatePurchaseOrder>): PurchaseOrderReadModel;
+  updatePurchaseOrder(changes: Request<UpdatePurchaseOrder>): PurchaseOrderReadModel;
+  addPurchaseOrderItem(added: Request<AddPurchaseOrderItem>): PurchaseOrderReadModel;
+  approvePurchaseOrder(purchaseOrderId: string): PurchaseOrderReadModel;
+  cancelPurchaseOrder(purchaseOrderId: string, reason: string): PurchaseOrderReadModel;
+  closePurchaseOrderShort(purchaseOrderId: string, reason: string): PurchaseOrderReadModel;
+
+  listPurchases(): PurchaseListRow[];
+  listPurchasesDetailed(filter?: PurchaseFilter): PurchaseReadModel[];
+  recordDirectPurchase(purchase: ReceivingRequest<RecordDirectPurchase>): PurchaseReadModel;
+  recordQuickPurchase(purchase: ReceivingRequest<RecordQuickPurchase>): QuickPurchase;
+  recordIncompleteReceipt(receipt: ReceivingRequest<RecordIncompleteReceipt>): PurchaseReadModel;
+  saveDraftReceipt(draft: ReceivingRequest<SaveDraftReceipt>): PurchaseReadModel;
+  finalizeDraftReceipt(draft: Request<FinalizeDraftReceipt>): PurchaseReadModel;
+  discardDraftReceipt(draft: Request<ReceiptCommand>): PurchaseReadModel;
+  approveReceipt(purchaseId: string): PurchaseReadModel;
+  completePurchase(completion: Request<CompletePurchase>): PurchaseReadModel;
+  updateIncompletePurchaseSupplier(supplier: Request<UpdateReceiptSupplier>): PurchaseReadModel;
+  updateReceivedPurchaseItemCost(cost: Request<UpdateReceivedItemCost>): PurchaseReadModel;
+  adjustReceiptLineQuantity(correction: Request<AdjustReceiptLineQuantity>): PurchaseReadModel;
+  addIncompleteReceiptItem(added: Request<AddIncompleteReceiptItem>): PurchaseReadModel;
+
+  listSupplierInvoices(): SupplierInvoiceReadModel[];
+  listUnbilledReceipts(): PurchaseReadModel[];
+  createSupplierInvoice(invoice: Request<CreateSupplierInvoice>): SupplierInvoiceReadModel;
+  matchReceiptToInvoice(match: Request<InvoiceReceiptCommand>): SupplierInvoiceReadModel;
+  unmatchReceiptFromInvoice(match: Request<InvoiceReceiptCommand>): SupplierInvoiceReadModel;
+  cancelSupplierInvoice(cancellation: Request<InvoiceReasonCommand>): SupplierInvoiceReadModel;
+  approveInvoiceDiscrepancy(approval: Request<InvoiceReasonCommand>): SupplierInvoiceReadModel;
+
+  listLandedCosts(): LandedCostReadModel[];
+  recordLandedCost(landedCost: Request<RecordLandedCost>): LandedCostReadModel;
+  saveDraftLandedCost(draft: Request<SaveDraftLandedCost>): LandedCostReadModel;
+  finalizeDraftLandedCost(draft: Request<LandedCostCommand>): LandedCostReadModel;
+  discardDraftLandedCost(draft: Request<LandedCostCommand>): { landedCostId: string };
+}
+
+export const purchasingOperations: PackingTable<PurchasingOperations> = {
+  listPurchaseOrders: 'none',
+  createPurchaseOrder: 'given',
+  updatePurchaseOrder: 'given',
+  addPurchaseOrderItem: 'given',
+  approvePurchaseOrder: 'given',
+  cancelPurchaseOrder: ['purchaseOrderId', 'reason'],
+  closePurchaseOrderShort: ['purchaseOrderId', 'reason'],
+  listPurchases: 'none',
+  listPurchasesDetailed: 'given',
+  recordDirectPurchase: 'given',
+  recordQuickPurchase: 'given',
+  recordIncompleteReceipt: 'given',
+  saveDraftReceipt: 'given',
+  finalizeDraftReceipt: 'given',
+  discardDraftReceipt: 'given',
+  approveReceipt: 'given',
+  completePurchase: 'given',
+  updateIncompletePurchaseSupplier: 'given',
+  updateReceivedPurchaseItemCost: 'given',
+  adjustReceiptLineQuantity: 'given',
+  addIncompleteReceiptItem: 'given',
+  listSupplierInvoices: 'none',
+  listUnbilledReceipts: 'none',
+  createSupplierInvoice: 'given',
+  matchReceiptToInvoice: 'given',
+  unmatchReceiptFromInvoice: 'given',
+  cancelSupplierInvoice: 'given',
+  approveInvoiceDiscrepancy: 'given',
+  listLandedCosts: 'none',
+  recordLandedCost: 'given',
+  saveDraftLandedCost: 'given',
+  finalizeDraftLandedCost: 'given',
+  discardDraftLandedCost: 'given',
+};

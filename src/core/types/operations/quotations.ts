@@ -1,0 +1,24 @@
+import type { CreateQuotationCommand, QuotationReadModel, UpdateQuotationCommand } from '../quotations';
+import type { PackingTable, Request } from './form';
+
+/** Prices promised to a customer for some days. */
+export interface QuotationsOperations {
+  listQuotations(): QuotationReadModel[];
+  createQuotation(quotation: Request<CreateQuotationCommand, 'locationId'>): QuotationReadModel;
+  updateQuotation(changes: Request<UpdateQuotationCommand>): QuotationReadModel;
+  markQuotationSent(quotationId: string): QuotationReadModel;
+  acceptQuotation(quotationId: string): QuotationReadModel;
+  cancelQuotation(quotationId: string, reason?: string): QuotationReadModel;
+  /** The address under which the customer sees it. */
+  enlaceDeCotizacion(quotationId: string): string;
+}
+
+export const quotationsOperations: PackingTable<QuotationsOperations> = {
+  listQuotations: 'none',
+  createQuotation: 'given',
+  updateQuotation: 'given',
+  markQuotationSent: 'given',
+  acceptQuotation: 'given',
+  cancelQuotation: ['quotationId', 'reason'],
+  enlaceDeCotizacion: 'given',
+};

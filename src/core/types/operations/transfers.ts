@@ -1,0 +1,33 @@
+import type {
+  InterSiteAccountQuery,
+  InterSitePairRow,
+  InterSiteSettlement,
+  RecordInterSiteSettlement,
+  VoidInterSiteSettlement,
+} from '../inter-site';
+import type { CancelTransfer, ReceiveTransfer, TransferDone, TransferReadModel, TransferStock } from '../transfers';
+import type { PackingTable, Request } from './form';
+
+/** Goods on their way between locations, and what the sites owe each other for them. */
+export interface TransfersOperations {
+  /** The latest hundred and, however old, all that are still on the road; newest first. */
+  listTransfers(): TransferReadModel[];
+  transferStock(transfer: Request<TransferStock, 'derivedFrom'>): TransferDone;
+  shipTransfer(transfer: Request<TransferStock, 'derivedFrom'>): TransferReadModel;
+  receiveTransfer(receipt: Request<ReceiveTransfer>): TransferReadModel;
+  cancelTransfer(cancellation: Request<CancelTransfer>): TransferReadModel;
+  getInterSiteAccount(period?: Request<InterSiteAccountQuery>): InterSitePairRow[];
+  recordInterSiteSettlement(settlement: Request<RecordInterSiteSettlement>): InterSiteSettlement;
+  voidInterSiteSettlement(settlement: Request<VoidInterSiteSettlement>): InterSiteSettlement;
+}
+
+export const transfersOperations: PackingTable<TransfersOperations> = {
+  listTransfers: 'none',
+  transferStock: 'given',
+  shipTransfer: 'given',
+  receiveTransfer: 'given',
+  cancelTransfer: 'given',
+  getInterSiteAccount: 'given',
+  recordInterSiteSettlement: 'given',
+  voidInterSiteSettlement: 'given',
+};

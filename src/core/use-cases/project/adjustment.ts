@@ -1,0 +1,40 @@
+import { afterCountEvent } from '../../domain/count-capture';
+import type { AdjustmentReadModel, CountEvents } from '../../types/adjustments';
+import { observeNumber } from './numbers';
+import { changes, type Expected, type Projection, type Shelf, savesWhole } from './projection';
+
+const shelf: Shelf<AdjustmentReadModel> = {
+  id: 'adjustmentId',
+  find: (store, id) => store.getAdjustmentById(id),
+  save: (store, adjustment) => store.saveAdjustment(adjustment),
+};
+
+const counted = <Type extends keyof CountEvents>(type: Type, expected: Expected<CountEvents[Type]>) =>
+  changes<AdjustmentReadModel, CountEvents[Type]>(shelf, expected, (known, content) =>
+    afterCountEvent(known, type, content),
+  );
+
+export const adjustment: Projection = {
+  AdjustmentSaved: savesWhole<AdjustmentReadModel>(
+    'adjustment',
+    {
+      adjustmentId: 'text',
+      documentNumber: 'text',
+      locationId: 'text',
+      reason: 'text',
+      status: 'text',
+      items: 'records',
+      createdAt: 'text',
+    },
+    async (store, document) => {
+      await observeNumber(store, document.tenantId, 'adjustment', document.documentNumber);
+      await store.saveAdjustment(document);
+    },
+  ),
+  AdjustmentCountLinesAdded: counted('AdjustmentCountLinesAdded', { items: 'records' }),
+  AdjustmentCountLineRemoved: counted('AdjustmentCountLineRemoved', { lineIds: 'texts' }),
+  AdjustmentCountLineTracesSet: counted('AdjustmentCountLineTracesSet', { lineId: 'text' }),
+  AdjustmentUnidentifiedAdded: counted('AdjustmentUnidentifiedAdded', { lines: 'records' }),
+  AdjustmentUnidentifiedResolved: counted('AdjustmentUnidentifiedResolved', { lineId: 'text', patch: 'record' }),
+  AdjustmentLinesApplied: counted('AdjustmentLinesApplied', { lineIds: 'texts', appliedAt: 'text' }),
+};

@@ -1,0 +1,39 @@
+import type { AttributeDefinitionReadModel, AttributeValue } from '../../types/attributes';
+import { changes, type Expected, listedRecord, type Projection, type Shelf } from './projection';
+
+const shelf: Shelf<AttributeDefinitionReadModel> = {
+  id: 'attributeId',
+  find: (store, id) => store.getAttributeDefinitionById(id),
+  // Only lists have a vocabulary; a new one starts empty.
+  save: (store, { values = [], ...definition }) =>
+    store.saveAttributeDefinition({ ...definition, values: definition.dataType === 'list' ? values : [] }),
+};
+
+const { created, updated, activated, deactivated } = listedRecord(
+  shelf,
+  { attributeId: 'text', code: 'text', name: 'text', dataType: 'text', appliesToCategoryIds: 'texts' },
+  ({ values }) => ({ values }),
+);
+
+const VALUE: Expected<AttributeValue> = { valueId: 'text' };
+
+export const attribute: Projection = {
+  AttributeDefined: created,
+  AttributeUpdated: updated,
+  AttributeActivated: activated,
+  AttributeDeactivated: deactivated,
+  // Products point to the value's id: it is added even where this terminal has the same word under another id.
+  AttributeValueAdded: changes<AttributeDefinitionReadModel, AttributeValue>(
+    shelf,
+    { ...VALUE, value: 'text' },
+    (known, { valueId, value }, { deviceTs }) =>
+      known.values.some((entry) => entry.valueId === valueId)
+        ? null
+        : { ...known, values: [...known.values, { valueId, value, active: true }], updatedAt: deviceTs },
+  ),
+  AttributeValueDeactivated: changes(shelf, VALUE, (known, { valueId }, { deviceTs }) => ({
+    ...known,
+    values: known.values.map((entry) => (entry.valueId === valueId ? { ...entry, active: false } : entry)),
+    updatedAt: deviceTs,
+  })),
+};

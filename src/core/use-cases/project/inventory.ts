@@ -1,0 +1,90 @@
+import type { DomainEvent } from '../../types/events';
+import type { ReadModelStore } from '../../types/read-model-store';
+import type {
+  ConsumedSlice,
+  CostVarianceReadModel,
+  InventoryLayerReadModel,
+  StockMovementReadModel,
+} from '../../types/stock';
+import { applyStockMovement } from '../apply-stock-event';
+import {
+  type Expected,
+  MalformedEvent,
+  memberOf,
+  type Projection,
+  type Projector,
+  read,
+  wholeRecord,
+} from './projection';
+
+const MOVEMENT: Expected<StockMovementReadModel> = {
+  movementId: 'text',
+  productId: 'text',
+  locationId: 'text',
+  ownership: 'text',
+  type: 'text',
+  quantity: 'number',
+  sourceType: 'text',
+  sourceId: 'text',
+  createdAt: 'text',
+};
+
+const LAYER: Expected<InventoryLayerReadModel> = {
+  layerId: 'text',
+  productId: 'text',
+  locationId: 'text',
+  ownership: 'text',
+  unitCost: 'number',
+  originalQuantity: 'number',
+  remainingQuantity: 'number',
+  status: 'text',
+  effectiveAt: 'text',
+  createdAt: 'text',
+};
+
+/** The payload's member of that name as a list; older events lack some of them. */
+function listOf(event: DomainEvent, name: string): unknown[] {
+  const list = memberOf(event, name) ?? [];
+  if (!Array.isArray(list)) throw new MalformedEvent(`no ${name}`);
+  return list;
+}
+
+const movementOf = (value: unknown, event: DomainEvent) => {
+  const movement = wholeRecord(value, MOVEMENT, event);
+  // Written so that a quantity that is no number fails too: it would spoil the balance for good.
+  if (!(movement.quantity >= 0)) throw new MalformedEvent('no quantity');
+  return movement;
+};
+
+export const layersOf = (event: DomainEvent) =>
+  listOf(event, 'layers').map((layer) => wholeRecord(layer, LAYER, event));
+
+const SLICE: Expected<ConsumedSlice> = { layerId: 'text', quantity: 'number' };
+
+/** Goods that moved on another terminal, owned or consigned. */
+export const stockMoved: Projector = (store, event) => {
+  const consumed = memberOf(event, 'consumed') && listOf(event, 'consumed').map((slice) => read(slice, SLICE));
+  return applyStockMovement(store, {
+    movement: movementOf(memberOf(event, 'movement'), event),
+    layers: layersOf(event),
+    ...(consumed ? { consumed } : {}),
+  });
+};
+
+/** What a cost that came after the goods changed in the books: no goods move. */
+export function lateCostsOf(event: DomainEvent) {
+  const movements = listOf(event, 'revaluationMovements').map((movement) => movementOf(movement, event));
+  const variances = listOf(event, 'variances').map((variance) =>
+    wholeRecord<CostVarianceReadModel>(
+      variance,
+      { varianceId: 'text', productId: 'text', quantity: 'number', varianceAmount: 'number', createdAt: 'text' },
+      event,
+    ),
+  );
+  return async (store: ReadModelStore) => {
+    await store.appendStockMovements(movements);
+    for (const variance of variances) await store.saveCostVariance(variance);
+  };
+}
+
+export const inventory: Projection = { StockMovementRecorded: stockMoved };

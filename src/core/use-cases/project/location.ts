@@ -1,0 +1,34 @@
+import { GENESIS_TIME } from '../../domain/events';
+import type { LocationReadModel } from '../../types/locations';
+import { changes, listedRecord, type Projection, type Shelf } from './projection';
+
+const shelf: Shelf<LocationReadModel> = {
+  id: 'locationId',
+  find: (store, id) => store.getLocationById(id),
+  save: (store, location) => store.saveLocation(location),
+};
+
+const { created, updated, activated, deactivated } = listedRecord(
+  shelf,
+  { locationId: 'text', code: 'text', name: 'text', type: 'text' },
+  ({ siteId, initialLoad }) => ({ siteId, initialLoad }),
+);
+
+type Changed = Pick<LocationReadModel, 'siteId' | 'initialLoad'>;
+
+export const location: Projection = {
+  LocationCreated: created,
+  LocationUpdated: updated,
+  LocationActivated: activated,
+  LocationDeactivated: deactivated,
+  LocationSiteAssigned: changes<LocationReadModel, Changed>(shelf, { siteId: 'text' }, (known, { siteId }, event) => {
+    if (event.deviceTs !== GENESIS_TIME) return { ...known, siteId, updatedAt: event.deviceTs };
+    // A terminal placed a location that had no site there; somebody may have chosen one meanwhile.
+    return known.siteId ? null : { ...known, siteId };
+  }),
+  LocationInitialLoadSet: changes<LocationReadModel, Changed>(shelf, {}, (known, { initialLoad }, { deviceTs }) => ({
+    ...known,
+    initialLoad,
+    updatedAt: deviceTs,
+  })),
+};

@@ -1,0 +1,26 @@
+import { seriesFromDocumentNumber } from '../../domain/document-numbers';
+import type { DocumentNumberKind, FiscalDocument } from '../../types/fiscal';
+import type { ReadModelStore } from '../../types/read-model-store';
+import { observarNumeroFiscal } from '../document-numbers';
+
+/*
+ * Counters live on each terminal. One that takes over another's series, on a new computer say, must go on from the last
+ * number that anybody issued in it.
+ */
+
+export async function observeNumber(
+  store: ReadModelStore,
+  tenantId: string,
+  kind: DocumentNumberKind,
+  documentNumber: string | undefined,
+) {
+  const sequence = /^[A-Z]+-\d{2}-(\d+)$/.exec(documentNumber ?? '')?.[1];
+  if (!documentNumber || !sequence) return;
+  await store.observeDocumentNumber(tenantId, kind, seriesFromDocumentNumber(documentNumber), Number(sequence));
+}
+
+export const observeFiscalNumber = (
+  readModelStore: ReadModelStore,
+  tenantId: string,
+  fiscal: FiscalDocument | undefined,
+) => observarNumeroFiscal({ readModelStore }, tenantId, fiscal);

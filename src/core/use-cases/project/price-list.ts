@@ -1,0 +1,18 @@
+import type { PriceListReadModel } from '../../types/price-lists';
+import { listedRecord, type Projection } from './projection';
+
+const { created, updated, activated, deactivated } = listedRecord<PriceListReadModel>(
+  {
+    id: 'priceListId',
+    find: (store, id) => store.getPriceListById(id),
+    save: (store, priceList) => store.savePriceList(priceList),
+  },
+  { priceListId: 'text', code: 'text', name: 'text', adjustmentPct: 'number', items: 'records' },
+);
+
+export const priceList: Projection = {
+  PriceListCreated: created,
+  PriceListUpdated: updated,
+  PriceListActivated: activated,
+  PriceListDeactivated: deactivated,
+};

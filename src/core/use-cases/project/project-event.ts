@@ -1,0 +1,101 @@
+import { DomainError } from '../../domain/domain-error';
+import type { DomainEvent } from '../../types/events';
+import type { TenantConfigStore } from '../../types/ports';
+import type { ReadModelStore } from '../../types/read-model-store';
+import { adjustment } from './adjustment';
+import { attribute } from './attribute';
+import { cashSession } from './cash-session';
+import { category } from './category';
+import { consignment } from './consignment';
+import { customer } from './customer';
+import { interSiteSettlement } from './inter-site-settlement';
+import { inventory } from './inventory';
+import { inventoryTake } from './inventory-take';
+import { landedCost } from './landed-cost';
+import { location } from './location';
+import { notification } from './notification';
+import { priceList } from './price-list';
+import { product } from './product';
+import { MalformedEvent, type Projection } from './projection';
+import { promotion } from './promotion';
+import { purchase } from './purchase';
+import { purchaseOrder } from './purchase-order';
+import { quotation } from './quotation';
+import { reorderDraft, reorderRule } from './reorder';
+import { revaluation } from './revaluation';
+import { sale } from './sale';
+import { saleReturn } from './sale-return';
+import { site } from './site';
+import { supplier } from './supplier';
+import { supplierInvoice } from './supplier-invoice';
+import { supplierReturn } from './supplier-return';
+import { saveConfigOf } from './tenant';
+import { transfer } from './transfer';
+
+/** By the event's `aggregateType`. What isn't listed lives in the event log alone, as the workers' hours do. */
+const PROJECTIONS = new Map<string, Projection>(
+  Object.entries({
+    adjustment,
+    attribute,
+    cash_session: cashSession,
+    category,
+    consignment,
+    customer,
+    inter_site_settlement: interSiteSettlement,
+    inventory,
+    inventory_take: inventoryTake,
+    landed_cost: landedCost,
+    location,
+    notification,
+    price_list: priceList,
+    product,
+    promotion,
+    purchase,
+    purchase_order: purchaseOrder,
+    quotation,
+    reorder_draft: reorderDraft,
+    reorder_rule: reorderRule,
+    revaluation,
+    sale,
+    sale_return: saleReturn,
+    site,
+    supplier,
+    supplier_invoice: supplierInvoice,
+    supplier_return: supplierReturn,
+    transfer,
+  }),
+);
+
+/** "skipped": nothing to change, or a kind of event that this version doesn't know. */
+export type ProjectionStatus = 'applied' | 'skipped' | 'malformed';
+
+/**
+ * Brings the records to where the event's command left them on its own terminal. An event that can't be followed is
+ * passed over: if it failed, the same events would be asked for again for ever.
+ */
+export async function projectEvent(
+  readModelStore: ReadModelStore,
+  event: DomainEvent,
+  tenantConfigStore: TenantConfigStore,
+): Promise<ProjectionStatus> {
+  const { aggregateType, type } = event;
+  const projection = PROJECTIONS.get(aggregateType);
+  const project = projection && Object.hasOwn(projection, type) ? projection[type] : undefined;
+  try {
+    const applied =
+      type === 'TenantConfigUpdated'
+        ? await saveConfigOf(event, tenantConfigStore)
+        : await project?.(readModelStore, event);
+    return applied ? 'applied' : 'skipped';
+  } catch (error) {
+    if (comesFromTheEvent(error)) return 'malformed';
+    throw error;
+  }
+}
+
+/** A full disk is no reason to lose an event; content that no record can hold is. */
+const comesFromTheEvent = (error: unknown) =>
+  error instanceof MalformedEvent ||
+  error instanceof DomainError ||
+  error instanceof TypeError ||
+  (error instanceof Error && 'code' in error && String(error.code).startsWith('SQLITE_CONSTRAINT'));

@@ -1,0 +1,136 @@
+import type { DomainEvent } from '../../types/events';
+import type { ReadModelStore } from '../../types/read-model-store';
+
+/**
+ * Brings this terminal's records to where the event's command left them on its own terminal. False when there is
+ * nothing to change.
+ */
+export type Projector = (store: ReadModelStore, event: DomainEvent) => Promise<boolean>;
+
+/** The projectors of one kind of record, by the type of event. */
+export type Projection = Readonly<Record<string, Projector>>;
+
+/** An event that doesn't tell what its type promises. It is passed over, and the ones behind it go on. */
+export class MalformedEvent extends Error {}
+
+type Kind = 'text' | 'number' | 'record' | 'texts' | 'records';
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+const isText = (value: unknown) => typeof value === 'string' && value !== '';
+
+const CHECKS: Readonly<Record<Kind, (value: unknown) => boolean>> = {
+  text: isText,
+  number: Number.isFinite,
+  record: isRecord,
+  texts: (value) => Array.isArray(value) && value.every(isText),
+  records: (value) => Array.isArray(value) && value.every(isRecord),
+};
+
+/** What must be there for the rest to be believed: ids, states, and what every screen reads. */
+export type Expected<Content> = { readonly [Field in keyof Content]?: Kind };
+
+/**
+ * Content that another terminal wrote. Null stands for a field that the command removed; in the records such a field
+ * is absent.
+ */
+export function read<Content extends object>(value: unknown, expected: Expected<Content>): Content {
+  if (!isRecord(value)) throw new MalformedEvent('no record');
+  for (const [field, kind] of Object.entries(expected) as [string, Kind][]) {
+    if (!CHECKS[kind](value[field])) throw new MalformedEvent(`no ${field}`);
+  }
+  return Object.fromEntries(Object.entries(value).filter(([, content]) => content !== null)) as Content;
+}
+
+interface Owned {
+  tenantId: string;
+}
+
+/** A record that its events carry whole, under a name or as the payload itself. */
+export const wholeRecord = <Model extends Owned>(
+  value: unknown,
+  expected: Expected<Model>,
+  { tenantId }: DomainEvent,
+) => ({
+  ...read<Model>(value, expected),
+  tenantId,
+});
+
+/** The payload's member of that name. */
+export const memberOf = (event: DomainEvent, name: string) =>
+  isRecord(event.payload) ? event.payload[name] : undefined;
+
+/** Saves a record that the event carries whole. */
+export const savesWhole =
+  <Model extends Owned>(
+    member: string | null,
+    expected: Expected<Model>,
+    save: (store: ReadModelStore, record: Model) => Promise<void>,
+  ): Projector =>
+  async (store, event) => {
+    await save(store, wholeRecord(member === null ? event.payload : memberOf(event, member), expected, event));
+    return true;
+  };
+
+/** Where the records of one kind lie. */
+export interface Shelf<Model extends Owned> {
+  /** The field with the record's id, in the record as in the payload. */
+  id: Extract<keyof Model, string>;
+  find(store: ReadModelStore, id: string): Promise<Model | null>;
+  save(store: ReadModelStore, record: Model): Promise<void>;
+}
+
+/** Changes a record that this terminal knows. */
+export const changes =
+  <Model extends Owned, Content extends object>(
+    shelf: Shelf<Model>,
+    expected: Expected<Content>,
+    change: (known: Model, content: Content, event: DomainEvent) => Model | null,
+  ): Projector =>
+  async (store, event) => {
+    const id = memberOf(event, shelf.id);
+    if (typeof id !== 'string') throw new MalformedEvent(`no ${shelf.id}`);
+    const known = await shelf.find(store, id);
+    if (known?.tenantId !== event.tenantId) return false;
+    const changed = change(known, read<Content>(event.payload, expected), event);
+    if (changed) await shelf.save(store, changed);
+    return changed !== null;
+  };
+
+/** Records that people keep lists of: switched on and off, never deleted. */
+interface Listed extends Owned {
+  active: boolean;
+  createdAt: string;
+  updatedAt: string;
+}
+
+/**
+ * The projectors of records whose creation and updates tell all that people enter of them, so that a field they leave
+ * out is gone.
+ */
+export function listedRecord<Model extends Listed>(
+  shelf: Shelf<Model>,
+  expected: Expected<Model>,
+  /** What an update never tells. */
+  kept: (known: Model) => Partial<Model> = () => ({}),
+) {
+  const created: Projector = async (store, event) => {
+    const { deviceTs: createdAt } = event;
+    const record = wholeRecord(event.payload, expected, event);
+    // Places that the system makes by itself have one id on all terminals: the first one stays.
+    if (await shelf.find(store, String(record[shelf.id]))) return false;
+    await shelf.save(store, { ...record, active: true, createdAt, updatedAt: createdAt });
+    return true;
+  };
+  const updated = changes<Model, Model>(shelf, expected, (known, described, { tenantId, deviceTs }) => ({
+    ...described,
+    tenantId,
+    active: known.active,
+    createdAt: known.createdAt,
+    updatedAt: deviceTs,
+    ...kept(known),
+  }));
+  const switched = (active: boolean) =>
+    changes<Model, object>(shelf, {}, (known, _, { deviceTs }) => ({ ...known, active, updatedAt: deviceTs }));
+  return { created, updated, activated: switched(true), deactivated: switched(false) };
+}

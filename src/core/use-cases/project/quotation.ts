@@ -1,0 +1,42 @@
+import type { QuotationReadModel } from '../../types/quotations';
+import { observeNumber } from './numbers';
+import { changes, type Projection, type Shelf, savesWhole } from './projection';
+
+const shelf: Shelf<QuotationReadModel> = {
+  id: 'quotationId',
+  find: (store, id) => store.getQuotationById(id),
+  save: (store, quotation) => store.saveQuotation(quotation),
+};
+
+const saved = savesWhole<QuotationReadModel>(
+  'quotation',
+  {
+    quotationId: 'text',
+    number: 'text',
+    publicToken: 'text',
+    status: 'text',
+    items: 'records',
+    totals: 'record',
+    createdAt: 'text',
+  },
+  async (store, quotation) => {
+    await observeNumber(store, quotation.tenantId, 'quotation', quotation.number);
+    await store.saveQuotation(quotation);
+  },
+);
+
+/** The event of a step carries the fields that it changed. */
+const stepTaken = changes<QuotationReadModel, Pick<QuotationReadModel, 'status'>>(
+  shelf,
+  { status: 'text' },
+  (known, changed) => ({ ...known, ...changed, tenantId: known.tenantId }),
+);
+
+export const quotation: Projection = {
+  QuotationCreated: saved,
+  QuotationUpdated: saved,
+  QuotationSent: stepTaken,
+  QuotationAccepted: stepTaken,
+  QuotationCancelled: stepTaken,
+  QuotationConverted: stepTaken,
+};

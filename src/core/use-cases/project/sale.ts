@@ -1,0 +1,152 @@
+import { coverLine } from '../../domain/negative-sales';
+import type { DomainEvent } from '../../types/events';
+import type { SaleEvents } from '../../types/sale-events';
+import type { SaleAdvance, SaleLine, SalePayment, SaleReadModel } from '../../types/sales';
+import { observeFiscalNumber, observeNumber } from './numbers';
+import {
+  changes,
+  type Expected,
+  memberOf,
+  type Projection,
+  type Projector,
+  type Shelf,
+  wholeRecord,
+} from './projection';
+
+const shelf: Shelf<SaleReadModel> = {
+  id: 'saleId',
+  find: (store, id) => store.getSaleById(id),
+  save: (store, sale) => store.saveSale(sale),
+};
+
+const SALE: Expected<SaleReadModel> = {
+  saleId: 'text',
+  terminalId: 'text',
+  locationId: 'text',
+  status: 'text',
+  items: 'records',
+  totals: 'record',
+  payments: 'records',
+  createdAt: 'text',
+};
+
+const saleOf = (event: DomainEvent) => wholeRecord(memberOf(event, 'sale'), SALE, event);
+
+/** Goods that arrived may have covered a line on a terminal that the sender hadn't heard from. */
+const keepCovered = (known: readonly SaleLine[], lines: SaleLine[]) =>
+  lines.map((line, index) => {
+    const before = known[index];
+    if (before?.productId !== line.productId) return line;
+    const missing = (before.provisionalReconciledQuantity ?? 0) - (line.provisionalReconciledQuantity ?? 0);
+    return missing > 0 ? coverLine(line, missing) : line;
+  });
+
+const sameMoney = (one: SalePayment, other: SalePayment) => one.at === other.at && one.sessionId === other.sessionId;
+
+/** Two tills may have taken money for one held sale while offline. Each must find its own at its close. */
+const keepPayments = (known: readonly SalePayment[], payments: SalePayment[]) => {
+  const missing = known.filter((payment) => !payments.some((other) => sameMoney(payment, other)));
+  return missing.length > 0 ? [...missing, ...payments].sort((a, b) => (a.at < b.at ? -1 : 1)) : payments;
+};
+
+const keepAdvances = (known: readonly SaleAdvance[] = [], advances: SaleAdvance[] = []) => {
+  const missing = known.filter(({ advanceId }) => !advances.some((other) => other.advanceId === advanceId));
+  return [...missing, ...advances];
+};
+
+const created: Projector = async (store, event) => {
+  const sale = saleOf(event);
+  await observeNumber(store, event.tenantId, 'sale_order', sale.orderNumber);
+  if (await store.getSaleById(sale.saleId)) return false;
+  await store.saveSale(sale);
+  return true;
+};
+
+const paymentAdded: Projector = async (store, event) => {
+  const { tenantId } = event;
+  const sale = saleOf(event);
+  await observeNumber(store, tenantId, 'sale', sale.documentNumber);
+  await observeFiscalNumber(store, tenantId, sale.fiscal);
+  for (const { documentNumber, fiscal } of sale.advances ?? []) {
+    await observeNumber(store, tenantId, 'sale_advance', documentNumber);
+    await observeFiscalNumber(store, tenantId, fiscal);
+  }
+  const known = await store.getSaleById(sale.saleId);
+  const advances = keepAdvances(known?.advances, sale.advances);
+  await store.saveSale({
+    ...sale,
+    items: keepCovered(known?.items ?? [], sale.items),
+    payments: keepPayments(known?.payments ?? [], sale.payments),
+    ...(advances.length > 0 && { advances }),
+  });
+  return true;
+};
+
+const sold = <Type extends keyof SaleEvents>(
+  expected: Expected<SaleEvents[Type]>,
+  change: (
+    known: SaleReadModel,
+    content: SaleEvents[Type],
+    by: { actorId: string; at: string },
+  ) => SaleReadModel | null,
+) =>
+  changes<SaleReadModel, SaleEvents[Type]>(shelf, expected, (known, content, { actorId, deviceTs }) =>
+    change(known, content, { actorId, at: deviceTs }),
+  );
+
+/** Goods, cash and store credit that a sale moves have events of their own, and so do its notices. */
+export const sale: Projection = {
+  SaleCreated: created,
+  SalePaymentAdded: paymentAdded,
+  SaleItemsUpdated: sold<'SaleItemsUpdated'>(
+    { items: 'records', totals: 'record' },
+    (known, { items, totals, customerId, customerSnapshot }) =>
+      // Charged or voided elsewhere meanwhile: it stays what the customer got.
+      known.status === 'open' && known.payments.length === 0
+        ? {
+            ...known,
+            items,
+            totals,
+            customerId: customerId ?? undefined,
+            customerSnapshot: customerSnapshot ?? undefined,
+          }
+        : null,
+  ),
+  SaleDelivered: sold<'SaleDelivered'>(
+    { deliveryStatus: 'text', items: 'records', costOfGoodsSold: 'number' },
+    (known, { deliveryStatus, items, costOfGoodsSold }) => ({
+      ...known,
+      deliveryStatus,
+      items: keepCovered(known.items, items),
+      costOfGoodsSold,
+    }),
+  ),
+  SaleVoided: sold<'SaleVoided'>({ reason: 'text' }, (known, { reason }, { actorId: by, at }) => ({
+    ...known,
+    status: 'voided',
+    voided: { reason, by, at },
+  })),
+  SalePaymentMethodCorrected: sold<'SalePaymentMethodCorrected'>({ payments: 'records' }, (known, { payments }) => ({
+    ...known,
+    payments: keepPayments(known.payments, payments),
+  })),
+  SaleInvoiced: sold<'SaleInvoiced'>({ fiscal: 'record' }, (known, { fiscal }) => ({ ...known, fiscal })),
+  SaleAdvanceInvoiced: sold<'SaleAdvanceInvoiced'>(
+    { advanceId: 'text', fiscal: 'record' },
+    (known, { advanceId, fiscal }) => ({
+      ...known,
+      advances: known.advances?.map((advance) => (advance.advanceId === advanceId ? { ...advance, fiscal } : advance)),
+    }),
+  ),
+  SaleLayawayExtended: sold<'SaleLayawayExtended'>({ layawayDays: 'number' }, (known, { layawayDays }) => ({
+    ...known,
+    layawayDays,
+  })),
+  SaleDetractionDeposited: sold<'SaleDetractionDeposited'>({ deposito: 'record' }, (known, { deposito }) =>
+    known.detraction ? { ...known, detraction: { ...known.detraction, deposito } } : null,
+  ),
+  SaleRevalued: changes<SaleReadModel, { nextCost: number }>(shelf, { nextCost: 'number' }, (known, { nextCost }) => ({
+    ...known,
+    costOfGoodsSold: nextCost,
+  })),
+};

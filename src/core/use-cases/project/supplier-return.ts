@@ -1,0 +1,14 @@
+import type { SupplierReturnView } from '../../types/supplier-returns';
+import { observeNumber } from './numbers';
+import { type Projection, savesWhole } from './projection';
+
+const saved = savesWhole<SupplierReturnView>(
+  'supplierReturn',
+  { supplierReturnId: 'text', supplierId: 'text', items: 'records', status: 'text', createdAt: 'text' },
+  async (store, supplierReturn) => {
+    await observeNumber(store, supplierReturn.tenantId, 'supplier_return', supplierReturn.documentNumber);
+    await store.saveSupplierReturn(supplierReturn);
+  },
+);
+
+export const supplierReturn: Projection = { SupplierReturnCreated: saved, SupplierReturnResolved: saved };

@@ -1,0 +1,35 @@
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import type { QuotationsOperations } from '../../../../core/types/operations/quotations';
+import {
+  acceptQuotation,
+  cancelQuotation,
+  createQuotation,
+  enlacePublicoDeCotizacion,
+  getQuotation,
+  listQuotations,
+  markQuotationSent,
+  updateQuotation,
+} from '../../../../core/use-cases/quotations';
+import type { CoreService } from '../core-service';
+import { command, confirmed, idCommand, signed, signedWithSeries, tenantQuery } from '../forms';
+
+export const quotations = (service: CoreService): Asynchronous<QuotationsOperations> => ({
+  listQuotations: tenantQuery(service, listQuotations),
+  async createQuotation(request) {
+    return createQuotation(service.requireContext(), {
+      ...confirmed(service, request, 'priceAuthorizedBy'),
+      ...(await signedWithSeries(service)),
+      locationId: service.requireBoundLocation(),
+    });
+  },
+  updateQuotation: (request) => command(service, updateQuotation)(confirmed(service, request, 'priceAuthorizedBy')),
+  markQuotationSent: idCommand(service, 'quotationId', markQuotationSent),
+  acceptQuotation: async (quotationId) =>
+    acceptQuotation(service.requireContext(), { quotationId, by: 'business', ...(await signed(service)) }),
+  cancelQuotation: async (quotationId, reason) =>
+    cancelQuotation(service.requireContext(), { quotationId, reason, ...(await signed(service)) }),
+  async enlaceDeCotizacion(quotationId) {
+    const { publicToken } = await getQuotation(service.requireContext(), service.actor, quotationId);
+    return enlacePublicoDeCotizacion(service.backendUrl || service.options.defaultBackendUrl, publicToken);
+  },
+});

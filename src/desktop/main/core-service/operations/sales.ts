@@ -1,0 +1,28 @@
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import type { SalesOperations } from '../../../../core/types/operations/sales';
+import { addPaymentToSale } from '../../../../core/use-cases/add-payment';
+import { deliverSale } from '../../../../core/use-cases/delivery';
+import { extendLayaway } from '../../../../core/use-cases/layaways';
+import { correctSalePaymentMethod } from '../../../../core/use-cases/payment-method-correction';
+import { createSale, updateOpenSaleItems } from '../../../../core/use-cases/sales';
+import { voidSale } from '../../../../core/use-cases/void-sale';
+import type { CoreService } from '../core-service';
+import { command, commandWithSeries, confirmed, raising, signedWithSeries } from '../forms';
+
+export const sales = (service: CoreService): Asynchronous<SalesOperations> => ({
+  /** The window can't choose from which location it sells. */
+  async createSale(request) {
+    return createSale(service.requireContext(), {
+      ...confirmed(service, request, 'priceAuthorizedBy'),
+      ...(await signedWithSeries(service)),
+      locationId: service.requireBoundLocation(),
+    });
+  },
+  updateOpenSaleItems: (request) =>
+    command(service, updateOpenSaleItems)(confirmed(service, request, 'priceAuthorizedBy')),
+  addPayment: commandWithSeries(service, addPaymentToSale),
+  voidSale: command(service, voidSale),
+  correctPaymentMethod: raising(service, command(service, correctSalePaymentMethod)),
+  deliverSale: command(service, deliverSale),
+  extendLayaway: command(service, extendLayaway),
+});

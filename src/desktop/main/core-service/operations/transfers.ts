@@ -1,0 +1,44 @@
+import type { Asynchronous, Request } from '../../../../core/types/operations/form';
+import type { TransfersOperations } from '../../../../core/types/operations/transfers';
+import type { TransferStock } from '../../../../core/types/transfers';
+import {
+  getInterSiteAccount,
+  recordInterSiteSettlement,
+  voidInterSiteSettlement,
+} from '../../../../core/use-cases/inter-site';
+import { cancelTransfer, receiveTransfer } from '../../../../core/use-cases/transfer-arrivals';
+import { shipTransfer, transferStock } from '../../../../core/use-cases/transfers';
+import type { CoreService } from '../core-service';
+import { actorQuery, command, commandWithSeries, raising, signedWithSeries, storeRead } from '../forms';
+
+const SHOWN_TRANSFERS = 100;
+
+export const transfers = (service: CoreService): Asynchronous<TransfersOperations> => {
+  const dispatch = <Answer>(
+    run: (core: ReturnType<CoreService['requireContext']>, command: TransferStock) => Promise<Answer>,
+  ) =>
+    raising(service, async (request: Request<TransferStock, 'derivedFrom'>) => {
+      service.assertLocationAllowed(
+        request.sourceLocationId,
+        'No estás habilitado para despachar desde ese almacén de origen.',
+      );
+      // Only the core's own commands make transfers for another document, which lifts the checks on the worker.
+      const transfer = { ...request, ...(await signedWithSeries(service)), derivedFrom: undefined };
+      return run(service.requireContext(), transfer);
+    });
+  return {
+    listTransfers: storeRead(service, async (store, tenantId) => {
+      const latest = await store.listLatestTransfers(tenantId, SHOWN_TRANSFERS);
+      const shown = new Set(latest.map(({ transferId }) => transferId));
+      const underWay = await store.listTransfersByStatus(tenantId, ['shipped', 'partially_received']);
+      return [...latest, ...underWay.reverse().filter(({ transferId }) => !shown.has(transferId))];
+    }),
+    transferStock: dispatch(transferStock),
+    shipTransfer: dispatch(shipTransfer),
+    receiveTransfer: raising(service, command(service, receiveTransfer)),
+    cancelTransfer: raising(service, command(service, cancelTransfer)),
+    getInterSiteAccount: actorQuery(service, getInterSiteAccount),
+    recordInterSiteSettlement: commandWithSeries(service, recordInterSiteSettlement),
+    voidInterSiteSettlement: command(service, voidInterSiteSettlement),
+  };
+};
