@@ -198,12 +198,8 @@ async function dialogNamed(name: string): Promise<string> {
 }
 
 async function sizeOf(window: string) {
-  const [width, height] =
-    /Geometry: (\d+)x(\d+)/
-      .exec(await desktop('getwindowgeometry', window))
-      ?.slice(1)
-      .map(Number) ?? [];
-  return { width, height };
+  const geometry = /Geometry: (\d+)x(\d+)/.exec(await desktop('getwindowgeometry', window));
+  return { width: Number(geometry?.[1]), height: Number(geometry?.[2]) };
 }
 
 /** In points of 1/72 inch, rounded. */

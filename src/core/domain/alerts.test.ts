@@ -91,6 +91,14 @@ it('tell which invoices ask for more than came', () => {
     { ...invoice, receiptIds: [] },
   ];
   expect(alerts({ invoices: settled, purchases: received(1000) })).toEqual([]);
+
+  // Dated goods keep the estimate at which they came in: the invoice's price is no difference.
+  const yogurt = { productId: 'p', name: 'Yogurt', quantity: 10 };
+  const itemized = { ...invoice, lines: [{ ...yogurt, lineTotal: 1000 }] };
+  const receipt = { ...received(900)[0], purchaseId: 'r', status: 'received' as const, completedAt: NOW };
+  const purchases = (quantity: number) => [{ ...receipt, items: [{ ...yogurt, quantity, lineSubtotal: 762.71 }] }];
+  expect(alerts({ invoices: [itemized], purchases: purchases(10) })).toEqual([]);
+  expect(alerts({ invoices: [itemized], purchases: purchases(9) })).toHaveLength(1);
 });
 
 it('tell supervisors who pays late', () => {

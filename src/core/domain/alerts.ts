@@ -1,7 +1,15 @@
 import type { Actor } from '../types/actor';
 import type { CustomerAgingRow } from '../types/customers';
 import type { AlertNotification } from '../types/notifications';
-import { computeInvoiceMatch, type MatchableInvoice, type MatchableReceipt } from './invoice-match';
+import type { PurchaseOrderReadModel } from '../types/purchase-orders';
+import type { TaxRegime } from '../types/tenant-config';
+import {
+  computeInvoiceMatch,
+  invoiceMatchStatus,
+  type MatchableInvoice,
+  type MatchableReceipt,
+  orderedLinesFor,
+} from './invoice-match';
 import { amountText, bySeverityThenTime, canSeeNotification, plainAmount, quantityText } from './notifications';
 import { reorderUrgency } from './reorder-urgency';
 import { roundMoney } from './rounding';
@@ -39,7 +47,11 @@ export interface NotificationInputs {
     internalNumber?: string;
     createdAt: string;
   })[];
+  /** Whole receipts: their lines are compared. */
   purchases: readonly MatchableReceipt[];
+  /** Given where invoices are compared with their orders as well. */
+  orders?: readonly PurchaseOrderReadModel[];
+  taxRegime?: TaxRegime;
   tolerancePct?: number;
   toleranceAmount?: number;
   aging: readonly CustomerAgingRow[];
@@ -117,13 +129,16 @@ function expiryAlerts({ expiring, locationNameById }: NotificationInputs, now: s
     });
 }
 
-/** Invoices that ask for another amount than what was received, until an administrator accepts the difference. */
-function invoiceAlerts({ invoices, purchases, tolerancePct, toleranceAmount }: NotificationInputs) {
+/** Invoices that don't match what was received, until an administrator accepts the difference. */
+function invoiceAlerts(inputs: NotificationInputs) {
+  const { invoices, purchases, orders = [], taxRegime, tolerancePct, toleranceAmount } = inputs;
   return invoices
     .filter(({ status, matchReview }) => status !== 'cancelled' && !matchReview)
     .flatMap((invoice): AlertNotification[] => {
-      const match = computeInvoiceMatch(invoice, purchases, tolerancePct, toleranceAmount);
-      if (match.status !== 'discrepancy') return [];
+      const ordered = orderedLinesFor(invoice, purchases, orders, taxRegime);
+      const status = invoiceMatchStatus(invoice, purchases, tolerancePct, toleranceAmount, ordered);
+      if (status !== 'discrepancy') return [];
+      const match = computeInvoiceMatch(invoice, purchases);
       const { invoiceId, supplierName, serie, correlativo, internalNumber, createdAt } = invoice;
       const sides = `fact. ${plainAmount(match.invoicedTotal)} vs recib. ${plainAmount(match.receivedTotal)}`;
       return [

@@ -11,6 +11,7 @@ import type { StockMovementReadModel } from '../types/stock';
 import type { TransferReadModel } from '../types/transfers';
 import { roundMoney, roundQuantity } from './rounding';
 import { siteOf } from './sites';
+import { quantityOf } from './transfers';
 
 /*
  * The sites of one business are run as separate shops: who gets goods from another site owes it their cost. What is
@@ -27,9 +28,6 @@ export const SETTLEMENT_METHOD_LABEL: Readonly<Record<InterSiteSettlementMethod,
 
 const byName = (one: string, other: string) => one.localeCompare(other, 'es');
 const newestFirst = (one: string, other: string) => (one < other ? 1 : one > other ? -1 : 0);
-
-const quantityOf = (movements: readonly StockMovementReadModel[]) =>
-  movements.reduce((sum, { quantity }) => sum + quantity, 0);
 
 const worthOf = (movements: readonly StockMovementReadModel[]) =>
   movements.reduce((sum, { quantity, unitCost = 0 }) => sum + quantity * unitCost, 0);

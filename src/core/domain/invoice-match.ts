@@ -1,6 +1,8 @@
 import type { PurchaseOrderReadModel } from '../types/purchase-orders';
-import type { PurchaseReadModel } from '../types/purchases';
+import type { PurchaseDocumentType, PurchaseReadModel } from '../types/purchases';
 import type { SupplierInvoiceLine } from '../types/supplier-invoices';
+import type { TaxRegime } from '../types/tenant-config';
+import { givesIgvCredit } from './purchase-documents';
 import { grossUnitCostOf } from './purchase-lines';
 import { roundMoney } from './rounding';
 
@@ -11,12 +13,15 @@ export const DEFAULT_MATCH_TOLERANCE_AMOUNT = 5;
 /** A stored supplier invoice, or the screens' draft of one. */
 export interface MatchableInvoice {
   receiptIds: readonly string[];
+  /** Absent: a factura. */
+  documentType?: PurchaseDocumentType;
   totals: { total: number };
   lines?: readonly Pick<SupplierInvoiceLine, 'productId' | 'name' | 'quantity' | 'lineTotal'>[];
 }
 
 /** A stored receipt, or its row in the screens' lists. */
-export interface MatchableReceipt extends Partial<Pick<PurchaseReadModel, 'status' | 'completedAt'>> {
+export interface MatchableReceipt
+  extends Partial<Pick<PurchaseReadModel, 'status' | 'completedAt' | 'purchaseOrderId'>> {
   purchaseId: string;
   /** On receipts as the screens list them. */
   total?: number;
@@ -53,7 +58,7 @@ export function computeInvoiceMatch(
   return { status, invoicedTotal, receivedTotal, delta, tolerance };
 }
 
-const coveredBy = (invoice: MatchableInvoice, receipts: readonly MatchableReceipt[]) =>
+const coveredBy = (invoice: Pick<MatchableInvoice, 'receiptIds'>, receipts: readonly MatchableReceipt[]) =>
   receipts.filter(({ purchaseId }) => invoice.receiptIds.includes(purchaseId));
 
 /** What was ordered of a product, in base units. */
@@ -190,14 +195,36 @@ export function computeInvoiceVariance({ rows }: InvoiceLineMatch): number {
 }
 
 /**
- * The orders' prices as an invoice's lines show theirs: net where its IGV comes back, else with IGV. Only compared
- * where the business asks for it (`invoiceMatchThreeWay`).
+ * What was ordered of the goods that an invoice covers, at prices as its own lines show them: net where its IGV comes
+ * back, else with IGV. Only compared where the business asks for it (`invoiceMatchThreeWay`).
  */
-export const orderedLinesOf = (orders: readonly PurchaseOrderReadModel[], igvCredit: boolean): OrderedLine[] =>
-  orders.flatMap(({ items }) =>
-    items.map((line) => ({
+export function orderedLinesFor(
+  invoice: Pick<MatchableInvoice, 'receiptIds' | 'documentType'>,
+  receipts: readonly MatchableReceipt[],
+  orders: readonly PurchaseOrderReadModel[],
+  regime?: TaxRegime,
+): OrderedLine[] {
+  const orderIds = new Set(coveredBy(invoice, receipts).map(({ purchaseOrderId }) => purchaseOrderId));
+  const igvCredit = givesIgvCredit(invoice.documentType, regime);
+  return orders
+    .filter(({ purchaseOrderId }) => orderIds.has(purchaseOrderId))
+    .flatMap(({ items }) => items)
+    .map((line) => ({
       productId: line.productId,
       quantity: line.baseQuantity,
       unitCost: (igvCredit ? undefined : grossUnitCostOf(line)) ?? line.baseUnitCost,
-    })),
-  );
+    }));
+}
+
+/** Whether an invoice agrees with its receipts: its lines decide; without any, its total. */
+export function invoiceMatchStatus(
+  invoice: MatchableInvoice,
+  receipts: readonly MatchableReceipt[],
+  tolerancePct?: number,
+  toleranceAmount?: number,
+  orderedLines?: readonly OrderedLine[],
+): InvoiceMatch['status'] {
+  if (invoice.receiptIds.length === 0) return 'no_receipts';
+  const { status } = computeInvoiceLineMatch(invoice, receipts, tolerancePct, orderedLines);
+  return status === 'no_lines' ? computeInvoiceMatch(invoice, receipts, tolerancePct, toleranceAmount).status : status;
+}

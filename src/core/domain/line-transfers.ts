@@ -2,6 +2,7 @@ import type { LocationReadModel } from '../types/locations';
 import type { SaleReadModel } from '../types/sales';
 import type { SiteReadModel } from '../types/sites';
 import type { TransferMode } from '../types/tenant-config';
+import { availableQuantity, commitmentKey } from './commitments';
 import { esLineaDeServicio } from './detraccion';
 import { DomainError } from './domain-error';
 import { isSystemLocation } from './location-model';
@@ -19,14 +20,21 @@ export interface LineTransferPlan {
   lineIndexes: number[];
 }
 
-/** What the site that hands a line over holds of its product: none of it has to travel. */
-export interface StockAtSite {
-  /** Not promised to anybody. */
-  free: number;
+/** What one location holds of a product. */
+export interface StockThere {
+  /** Whoever owns it. */
+  onHand: number;
+  /** Only the business's own goods travel. */
+  owned: number;
+  /** To other customers. */
+  promised: number;
   serialNumbers: readonly string[];
 }
 
-export const stockAtSiteKey = (productId: string, siteId: string) => `${productId}|${siteId}`;
+const NOTHING: StockThere = { onHand: 0, owned: 0, promised: 0, serialNumbers: [] };
+
+/** By `commitmentKey`. */
+export type StockByLocation = ReadonlyMap<string, StockThere>;
 
 type PlacedSale = Pick<SaleReadModel, 'locationId' | 'items'>;
 
@@ -35,7 +43,7 @@ export function planLineTransfers(
   locations: readonly LocationReadModel[],
   sites: readonly SiteReadModel[],
   transferMode: TransferMode = 'one_step',
-  stockAtSites: ReadonlyMap<string, StockAtSite> = new Map(),
+  stock: StockByLocation = new Map(),
 ): LineTransferPlan[] {
   const placed = [...items.entries()]
     .filter(([, line]) => !esLineaDeServicio(line))
@@ -48,32 +56,89 @@ export function planLineTransfers(
     .sort((one, other) => Number(one.travels) - Number(other.travels));
 
   const plans = new Map<string, LineTransferPlan>();
-  const free = new Map<string, number>();
+  const take = sharedGoods();
   for (const { index, line, origin, dispatch, travels } of placed) {
     const { productId, baseQuantity, serialNumbers = [] } = line;
-    const key = stockAtSiteKey(productId, dispatch.siteId);
-    const there = stockAtSites.get(key);
-    const left = free.get(key) ?? there?.free ?? 0;
-    const covered = Math.min(baseQuantity, Math.max(0, left));
-    free.set(key, left - covered);
+    const at = (place: string) => stock.get(commitmentKey(productId, place)) ?? NOTHING;
+    const there = dispatch.locationIds.map(at);
+    const free = availableQuantity(sumOf(there, 'onHand'), sumOf(there, 'promised'));
+    const missing = roundQuantity(baseQuantity - take(`${productId} of ${dispatch.siteId}`, free, baseQuantity));
     if (!travels) continue;
 
     const site = sites.find(({ siteId }) => siteId === dispatch.siteId);
-    const [sourceLocationId] = origin.locationIds;
     const destinationLocationId = shopFloorOf(site, dispatch.locationIds) ?? dispatch.locationIds[0];
-    if (!sourceLocationId || !destinationLocationId || sourceLocationId === destinationLocationId) continue;
-    const awaited = serialNumbers.filter((serial) => !there?.serialNumbers.includes(serial));
-    const quantity = serialNumbers.length > 0 ? awaited.length : roundQuantity(baseQuantity - covered);
-    if (quantity <= 0) continue;
-
     const twoStep = line.transferTwoStep ?? (site?.transferMode ?? transferMode) === 'two_step';
-    const road = `${sourceLocationId}|${destinationLocationId}|${twoStep}`;
-    const plan = plans.get(road) ?? { sourceLocationId, destinationLocationId, twoStep, lines: [], lineIndexes: [] };
-    plans.set(road, plan);
-    plan.lines.push({ productId, quantity, ...(awaited.length > 0 && { serialNumbers: awaited }) });
-    plan.lineIndexes.push(index);
+    const awaited = serialNumbers.filter((serial) => !there.some((shelf) => shelf.serialNumbers.includes(serial)));
+    const departures =
+      serialNumbers.length > 0
+        ? serialsBySource(awaited, origin.locationIds, at)
+        : quantitiesBySource(missing, origin.locationIds, (place, wanted) =>
+            take(commitmentKey(productId, place), at(place).owned, wanted),
+          );
+    for (const { sourceLocationId, ...goods } of departures) {
+      if (!destinationLocationId || sourceLocationId === destinationLocationId) continue;
+      const road = `${sourceLocationId}|${destinationLocationId}|${twoStep}`;
+      const plan = plans.get(road) ?? { sourceLocationId, destinationLocationId, twoStep, lines: [], lineIndexes: [] };
+      plans.set(road, plan);
+      plan.lines.push({ productId, ...goods });
+      plan.lineIndexes.push(index);
+    }
   }
   return [...plans.values()];
+}
+
+/** Several lines may count on the same goods: each gets what the ones before it left. */
+function sharedGoods() {
+  const taken = new Map<string, number>();
+  return (goods: string, held: number, wanted: number) => {
+    const before = taken.get(goods) ?? 0;
+    const given = Math.min(wanted, Math.max(0, held - before));
+    taken.set(goods, before + given);
+    return given;
+  };
+}
+
+const sumOf = (shelves: readonly StockThere[], amount: 'onHand' | 'promised') =>
+  shelves.reduce((sum, shelf) => sum + shelf[amount], 0);
+
+interface Departure {
+  sourceLocationId: string;
+  quantity: number;
+  serialNumbers?: string[];
+}
+
+/** From one location after the other; what none of them holds is asked of the first, whose transfer then refuses it. */
+function quantitiesBySource(
+  wanted: number,
+  locationIds: readonly string[],
+  takeAt: (place: string, wanted: number) => number,
+): Departure[] {
+  let left = wanted;
+  const departures = locationIds.map((sourceLocationId) => {
+    const quantity = roundQuantity(takeAt(sourceLocationId, left));
+    left = roundQuantity(left - quantity);
+    return { sourceLocationId, quantity };
+  });
+  if (departures[0]) departures[0].quantity = roundQuantity(departures[0].quantity + left);
+  return departures.filter(({ quantity }) => quantity > 0);
+}
+
+/** From where each unit lies. */
+function serialsBySource(
+  serials: readonly string[],
+  locationIds: readonly string[],
+  at: (place: string) => StockThere,
+): Departure[] {
+  const byPlace = new Map<string, string[]>();
+  for (const serial of serials) {
+    const place = locationIds.find((candidate) => at(candidate).serialNumbers.includes(serial)) ?? locationIds[0];
+    if (place) byPlace.set(place, [...(byPlace.get(place) ?? []), serial]);
+  }
+  return [...byPlace].map(([sourceLocationId, serialNumbers]) => ({
+    sourceLocationId,
+    quantity: serialNumbers.length,
+    serialNumbers,
+  }));
 }
 
 /** Where a site sells from, when its shop floor is refilled from its warehouses. */

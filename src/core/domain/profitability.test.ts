@@ -100,7 +100,10 @@ describe('a period', () => {
 
   it('is compared with the one asked for; nothing sold then gives no percentage', () => {
     const quiet = { prevFrom: '2020-01-01T00:00:00.000Z', prevTo: '2020-02-01T00:00:00.000Z' };
-    expect(report({ sales }, { ...month, ...quiet }).summary).toMatchObject({ prev: { revenue: 0 }, revenueDeltaPct: null });
+    expect(report({ sales }, { ...month, ...quiet }).summary).toMatchObject({
+      prev: { revenue: 0 },
+      revenueDeltaPct: null,
+    });
     expect(report({ sales }, { from: month.from, prevFrom: quiet.prevFrom }).summary.prev).toBeNull();
   });
 });

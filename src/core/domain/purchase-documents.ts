@@ -1,4 +1,6 @@
 import type { PurchaseDocumentType } from '../types/purchases';
+import type { TaxRegime } from '../types/tenant-config';
+import { igvCreditActiveFor } from './tax';
 
 /** What the supplier's paper means for numbering and tax. */
 const DOCUMENTS: Record<PurchaseDocumentType, { label: string; numbered: boolean; givesCredit: boolean }> = {
@@ -18,3 +20,7 @@ export const etiquetaDocumento = (documentType: string) => rowOf(documentType)?.
 /** The IGV to set apart from a purchase's cost: none where it doesn't come back, since then all of it is cost. */
 export const tasaIgvEfectiva = (rate: number, documentType: PurchaseDocumentType | undefined, creditActive: boolean) =>
   creditActive && daCreditoFiscal(documentType ?? 'factura') ? rate : 0;
+
+/** Whether the IGV on a supplier's document comes back to the business. Without a kind it is a factura. */
+export const givesIgvCredit = (documentType: PurchaseDocumentType | undefined, regime?: TaxRegime) =>
+  igvCreditActiveFor(regime) && daCreditoFiscal(documentType ?? 'factura');

@@ -185,8 +185,7 @@ function emptyMinutes(empty: readonly EmptyShelf[], window: Span): EmptyShelfMin
 function countTransfers(transfers: readonly RestockTransfer[]): RestockCounts {
   const unmarked = transfers.filter(({ kind }) => kind === 'unmarked');
   const closing = transfers.filter(({ kind, conLoLlevo }) => kind === 'marked' && !conLoLlevo);
-  const units = (some: readonly RestockTransfer[]) =>
-    roundTenth(some.reduce((sum, { unidades }) => sum + unidades, 0));
+  const units = (some: readonly RestockTransfer[]) => roundTenth(some.reduce((sum, { unidades }) => sum + unidades, 0));
   return {
     noMarcadas: unmarked.length,
     unidadesNoMarcadas: units(unmarked),

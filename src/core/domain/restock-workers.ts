@@ -34,7 +34,7 @@ export class RestockWorkers {
     if (status === 'released') row.soltadas += 1;
     if (status !== 'done') return;
     row.repuso += 1;
-    row.unidades = roundTo(row.unidades + quantity, 1);
+    row.unidades += quantity;
 
     const claimed = Date.parse(claimedAt);
     if (closedAt) worker.finishing.push((Date.parse(closedAt) - claimed) / MINUTE_MS);
@@ -62,6 +62,7 @@ export class RestockWorkers {
     return [...this.workers.values()]
       .map(({ row, starting, finishing }) => ({
         ...row,
+        unidades: roundTo(row.unidades, 1),
         ...(starting.length > 0 && { empezarPromMin: average(starting), empezarPeorMin: worst(starting) }),
         ...(finishing.length > 0 && { terminarPromMin: average(finishing), terminarPeorMin: worst(finishing) }),
       }))
@@ -88,7 +89,6 @@ export class RestockWorkers {
   }
 }
 
-const average = (minutes: readonly number[]) =>
-  roundTo(minutes.reduce((sum, one) => sum + one, 0) / minutes.length, 1);
+const average = (minutes: readonly number[]) => roundTo(minutes.reduce((sum, one) => sum + one, 0) / minutes.length, 1);
 
 const worst = (minutes: readonly number[]) => roundTo(Math.max(...minutes), 1);

@@ -40,8 +40,8 @@ export interface CostingLayer
 
 /** One product at one location. */
 export interface GoodsAtLocation {
-  /** Whoever owns them; lines planned without stock take it below zero. */
-  onHand: number;
+  /** Before the sale, whoever owns them. */
+  balance: number;
   layers: CostingLayer[];
 }
 
@@ -102,7 +102,7 @@ export function goodsAtLocation(
     left.set(agreementId, allowed - quantity);
     return costingLayer(layer, quantity);
   });
-  return { onHand: balances.reduce((sum, balance) => sum + balance.quantity, 0), layers };
+  return { balance: balances.reduce((sum, balance) => sum + balance.quantity, 0), layers };
 }
 
 const costingLayer = (layer: InventoryLayerReadModel, quantity: number): CostingLayer => ({
@@ -124,6 +124,19 @@ const costingLayer = (layer: InventoryLayerReadModel, quantity: number): Costing
 
 /** Goods with a lot, a serial or an expiry date must be there when they are sold. */
 export const isTracked = ({ trackingMode, esPerecedero }: TrackedProduct) => trackingMode !== 'none' || esPerecedero;
+
+/** What earlier lines left of the goods. */
+export const onHandAfter = (sources: readonly GoodsAtLocation[]) =>
+  sources.reduce(
+    (sum, { balance, layers }) => sum + balance - layers.reduce((taken, one) => taken + one.found - one.remaining, 0),
+    0,
+  );
+
+/** Whether a sale may take what the layers lack at an estimated cost. */
+export const maySellWithoutStock = (
+  product: TrackedProduct,
+  { saleNegativePolicy }: Pick<TenantConfig, 'saleNegativePolicy'>,
+) => saleNegativePolicy === 'allow_provisional' && !isTracked(product);
 
 /** What the layers lack for a quantity; 0 when they hold enough. */
 export const missingQuantity = (layers: readonly CostingLayer[], quantity: number) =>

@@ -40,6 +40,7 @@ export function partGoods<Slice extends TransferSlice>(
 ): Parted<Slice> {
   const held = goods.flatMap(({ serialNumbers = [] }) => serialNumbers);
   if (held.length > 0) {
+    // Whoever tells the whole quantity need not name the units.
     const named = serials.length > 0 || quantity !== held.length ? serials : held;
     const missing = named.filter((serial) => !held.includes(serial));
     if (missing.length > 0) throw new DomainError(`Serie(s) que no están en tránsito: ${missing.join(', ')}.`);

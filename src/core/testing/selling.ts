@@ -1,11 +1,11 @@
-import { addPaymentToSale } from '../use-cases/add-payment';
-import { createSale } from '../use-cases/sales';
-import { recordStockMovement } from '../use-cases/stock-movements';
 import type { CashSessionReadModel } from '../types/cash';
 import type { ProductReadModel } from '../types/products';
 import type { AddPaymentCommand, CreateSaleCommand } from '../types/sale-commands';
 import type { SaleLineInput } from '../types/sales';
 import type { StockMovementCommand } from '../types/stock';
+import { addPaymentToSale } from '../use-cases/add-payment';
+import { createSale } from '../use-cases/sales';
+import { recordStockMovement } from '../use-cases/stock-movements';
 import type { TestShop } from './shop';
 import { saveTestProduct } from './stock';
 

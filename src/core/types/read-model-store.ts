@@ -307,6 +307,8 @@ export interface DocumentCounters {
 export interface FocusedReads {
   /** Rises whenever any product may have changed: a copy of the catalogue is good while this stays the same. */
   catalogueRevision(): number;
+  /** The products whose stock was written after that revision; none named when any may have been. */
+  stockChangesSince(revision?: number): { revision: number; productIds?: string[] };
 
   getStockMovementById(movementId: string): Promise<StockMovementReadModel | null>;
   /** Newest first, as `listStockMovements`. */
@@ -327,6 +329,7 @@ export interface FocusedReads {
   /** Layers with goods left, in the order in which they leave. */
   listOpenInventoryLayers(tenantId: string): Promise<InventoryLayerReadModel[]>;
   listOpenInventoryLayersWithSerials(tenantId: string): Promise<InventoryLayerReadModel[]>;
+  listOpenInventoryLayersWithExpiry(tenantId: string): Promise<InventoryLayerReadModel[]>;
   listInventoryLayersByProduct(
     tenantId: string,
     productId: string,

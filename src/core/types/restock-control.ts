@@ -1,5 +1,11 @@
 import type { Actor } from './actor';
-import type { RestockCapacity, RestockMinutes, ShopFloorChange, StockChange, StoreRestockClaimReadModel } from './store-restock';
+import type {
+  RestockCapacity,
+  RestockMinutes,
+  ShopFloorChange,
+  StockChange,
+  StoreRestockClaimReadModel,
+} from './store-restock';
 
 /** A transfer that refilled the shop floor. */
 export interface RestockTransfer {

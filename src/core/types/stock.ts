@@ -75,6 +75,14 @@ export interface StockBalanceReadModel extends StockPosition {
 /** Quantities by product and location, owned and consigned goods together; what isn't listed is 0. */
 export type StockLevels = Record<string, Record<string, number>>;
 
+export interface StockLevelsUpdate {
+  /** To ask next time for what changed after this answer. */
+  revision: number;
+  /** False: `levels` lists only the products that changed. */
+  complete: boolean;
+  levels: StockLevels;
+}
+
 /** Goods that entered one position together at one cost. Never deleted, never opened again. */
 export interface InventoryLayerReadModel extends StockPosition {
   layerId: string;

@@ -11,6 +11,7 @@ import { addPaymentToSaleModel, paymentParts } from '../domain/sale-model';
 import { STORE_CREDIT_METHOD, STORE_CREDIT_METHOD_DEF } from '../domain/store-credit';
 import type { CoreContext } from '../types/context';
 import type { AddPaymentCommand } from '../types/sale-commands';
+import type { SaleEvents } from '../types/sale-events';
 import type { SaleAdvance, SalePayment, SaleReadModel } from '../types/sales';
 import type { PaymentMethod, TenantConfig } from '../types/tenant-config';
 import { asignarNumeroFiscal, emitDocumentNumber } from './document-numbers';
@@ -25,13 +26,21 @@ import { buildStoreCreditMovement, getStoreCreditBalance } from './store-credit'
 import { storedConfig } from './tenant-config';
 import { stampYape } from './yape-payments';
 
+/** What a payment made of its sale, beside the money. */
+interface Outcome {
+  changes: Partial<SaleReadModel>;
+  numbers?: Pick<SaleEvents['SalePaymentAdded'], 'documentSeq' | 'advanceSeq' | 'fiscalSeq'>;
+  /** Goods that leave at once. */
+  plan?: SaleStockOutPlan;
+}
+
 /**
  * Takes money for a sale. The payment that reaches the total hands over the goods and numbers the documents; an earlier
  * one makes the sale a layaway.
  */
 export function addPaymentToSale(core: CoreContext, command: AddPaymentCommand): Promise<SaleReadModel> {
   return runCommand(core, 'sale.add_payment', command, async () => {
-    const { actor, terminalId, terminalSeries, saleId, sinComprobante } = command;
+    const { actor, terminalId, saleId } = command;
     const { tenantId } = actor;
     const store = core.readModelStore;
     requireSell(actor);
@@ -47,53 +56,32 @@ export function addPaymentToSale(core: CoreContext, command: AddPaymentCommand):
     const methods = [...config.paymentMethods];
     if (storeCredit) methods.push(STORE_CREDIT_METHOD_DEF);
     if (depositsDetraction(sale, payment)) methods.push(DETRACTION_METHOD_DEF);
-    const charged = addPaymentToSaleModel(sale, payment, config.paymentPolicy, methods);
-    const isPaid = charged.status === 'paid';
-
+    const charged: SaleReadModel = {
+      ...addPaymentToSaleModel(sale, payment, config.paymentPolicy, methods),
+      ...customerOnInvoice(sale, command),
+    };
     const creditCodes = creditMethodCodes(config.paymentMethods);
     const newCredit = roundMoney(creditChargeOfSale(charged, creditCodes) - creditChargeOfSale(sale, creditCodes));
     const creditOverride = await passesCreditLimit(core, command, sale, newCredit, config.paymentMethods);
 
-    const handover = isPaid && !isInvoicingOnly(config) ? await handOver(core, command, charged, config) : undefined;
-    const document =
-      isPaid && !sale.documentNumber ? await emitDocumentNumber(core, tenantId, 'sale', terminalSeries) : undefined;
-    const money = roundMoney(payment.amount - newCredit);
-    const layaway = !isPaid && money > 0 ? await layAway(core, command, charged, money, payment, config) : undefined;
-    const closed: SaleReadModel = {
-      ...charged,
-      ...handover?.changes,
-      ...(document && { documentNumber: document.number }),
-      ...layaway?.changes,
-      ...customerOnInvoice(charged, command),
-    };
-    const numbered =
-      isPaid && !sinComprobante ? await asignarNumeroFiscal(core, tenantId, terminalId, closed) : undefined;
-    const saved: SaleReadModel = {
-      ...closed,
-      ...(isPaid && sinComprobante && { fiscalOptOut: true }),
-      ...(numbered && { fiscal: numbered.fiscal }),
-    };
-
+    const isPaid = charged.status === 'paid';
+    const { changes, numbers, plan } = isPaid
+      ? await closeSale(core, command, charged, config)
+      : await layAway(core, command, charged, payment, newCredit, config);
+    const saved: SaleReadModel = { ...charged, ...changes };
     const added = saleEvent(core, command, saleId, 'SalePaymentAdded', {
       sale: saved,
-      documentSeq: document?.sequence,
-      advanceSeq: layaway?.advanceSeq,
-      fiscalSeq: numbered?.secuencia ?? layaway?.fiscalSeq,
+      ...numbers,
       ...(creditOverride && { creditOverride }),
     });
-    const consumed =
-      storeCredit &&
-      buildStoreCreditMovement(core, command, {
-        ...storeCredit,
-        type: 'consumed',
-        saleId,
-        note: `Pago venta ${saved.documentNumber ?? saleId}`,
-      });
-    await record(core, consumed ? [added, consumed.event] : [added], async () => {
+    const note = `Pago venta ${saved.documentNumber ?? saleId}`;
+    const spent =
+      storeCredit && buildStoreCreditMovement(core, command, { ...storeCredit, type: 'consumed', saleId, note });
+    await record(core, spent ? [added, spent.event] : [added], async () => {
       await store.saveSale(saved);
-      if (consumed) await store.saveStoreCreditMovement(consumed.movement);
+      if (spent) await store.saveStoreCreditMovement(spent.movement);
     });
-    if (handover?.plan) await emitSaleStockOutEvents(core, command, saved, handover.plan);
+    if (plan) await emitSaleStockOutEvents(core, command, saved, plan);
     if (isPaid) {
       if (saved.quotationId) await convertirCotizacion(core, actor, terminalId, saved.quotationId, saleId);
       await raiseNotification(core, actor, terminalId, buildPriceOverrideNotification(tenantId, saved, now));
@@ -171,51 +159,82 @@ async function passesCreditLimit(
   return true;
 }
 
-/** What of a paid sale leaves at once and what the customer collects later. */
+/** The whole price has been paid. */
+async function closeSale(
+  core: CoreContext,
+  command: AddPaymentCommand,
+  sale: SaleReadModel,
+  config: TenantConfig,
+): Promise<Outcome> {
+  const { actor, terminalId, terminalSeries, sinComprobante } = command;
+  const { changes, plan } = await handOver(core, command, sale, config);
+  const document = sale.documentNumber
+    ? undefined
+    : await emitDocumentNumber(core, actor.tenantId, 'sale', terminalSeries);
+  const numbered = sinComprobante ? undefined : await asignarNumeroFiscal(core, actor.tenantId, terminalId, sale);
+  return {
+    changes: {
+      ...changes,
+      ...(document && { documentNumber: document.number }),
+      ...(sinComprobante && { fiscalOptOut: true }),
+      ...(numbered && { fiscal: numbered.fiscal }),
+    },
+    numbers: { documentSeq: document?.sequence, fiscalSeq: numbered?.secuencia },
+    plan,
+  };
+}
+
+/** What of a paid sale leaves at once and what the customer collects later; a business that only invoices has no stock. */
 async function handOver(
   core: CoreContext,
   command: AddPaymentCommand,
   sale: SaleReadModel,
   tenantConfig: TenantConfig,
-) {
+): Promise<Outcome> {
+  if (isInvoicingOnly(tenantConfig)) return { changes: {} };
   const locations = await core.readModelStore.listLocations(sale.tenantId, true);
   assertSitesExist(sale, locations);
   const { transferIds, lineasEnTransito } = await ensureLineTransfers(core, command, sale, tenantConfig, locations);
 
   const allLater = tenantConfig.saleDeliveryMode === 'staged' || command.entregaDiferida;
-  const goods = [...sale.items.entries()].filter(([, line]) => line.baseQuantity > 0 && !esLineaDeServicio(line));
-  const leaving = goods.filter(([index, line]) => !allLater && !line.entregaDiferida && !lineasEnTransito.has(index));
-  const quantities = new Map(leaving.map(([index, line]) => [index, line.baseQuantity]));
-  const plan: SaleStockOutPlan | undefined =
-    leaving.length > 0
+  const quantities = new Map<number, number>();
+  const owed = new Set<number>();
+  for (const [index, line] of sale.items.entries()) {
+    if (line.baseQuantity <= 0 || esLineaDeServicio(line)) continue;
+    if (allLater || line.entregaDiferida || lineasEnTransito.has(index)) owed.add(index);
+    else quantities.set(index, line.baseQuantity);
+  }
+  const plan =
+    quantities.size > 0
       ? await planSaleStockOut(core, command, { tenantConfig, sale, quantities, locations })
       : undefined;
-
-  const changes: Partial<SaleReadModel> = plan
-    ? { items: plan.items, costOfGoodsSold: plan.costOfGoodsSold }
-    : { items: sale.items };
-  if (transferIds.length > 0) changes.transferIds = transferIds;
-  if (leaving.length < goods.length) {
-    const owed = new Set(goods.filter(([index]) => !quantities.has(index)).map(([index]) => index));
-    changes.deliveryStatus = leaving.length > 0 ? 'partial' : 'pending';
-    changes.items = changes.items?.map((line, index) =>
-      owed.has(index) ? line : { ...line, deliveredQuantity: line.baseQuantity },
-    );
-  }
-  return { plan, changes };
+  const items = plan?.items ?? sale.items;
+  return {
+    plan,
+    changes: {
+      ...(plan && { items, costOfGoodsSold: plan.costOfGoodsSold }),
+      ...(transferIds.length > 0 && { transferIds }),
+      ...(owed.size > 0 && {
+        deliveryStatus: quantities.size > 0 ? 'partial' : 'pending',
+        // The later delivery hands over what is left.
+        items: items.map((line, index) => (owed.has(index) ? line : { ...line, deliveredQuantity: line.baseQuantity })),
+      }),
+    },
+  };
 }
 
-/** Money on a sale that stays open: from now on its goods are held for the customer. */
+/** Money on a sale that stays open: from now on its goods are held for the customer. Credit is no money. */
 async function layAway(
   core: CoreContext,
   { actor, terminalId, terminalSeries, sinComprobante, layawayDays }: AddPaymentCommand,
   sale: SaleReadModel,
-  amount: number,
-  { at, sessionId }: SalePayment,
+  payment: SalePayment,
+  newCredit: number,
   config: TenantConfig,
-) {
+): Promise<Outcome> {
   const { tenantId, userId } = actor;
-  const days = layawayDays !== undefined && layawayDays >= 0 ? Math.trunc(layawayDays) : undefined;
+  const amount = roundMoney(payment.amount - newCredit);
+  if (amount <= 0) return { changes: {} };
   const { number, sequence } = await emitDocumentNumber(core, tenantId, 'sale_advance', terminalSeries);
   const { customerSnapshot } = sale;
   const numbered = sinComprobante
@@ -225,16 +244,19 @@ async function layAway(
     advanceId: core.idGenerator.nextId(),
     documentNumber: number,
     amount,
-    at,
+    at: payment.at,
     by: userId,
-    ...(sessionId && { sessionId }),
+    ...(payment.sessionId && { sessionId: payment.sessionId }),
     ...(numbered && { fiscal: numbered.fiscal }),
   };
-  const changes: Partial<SaleReadModel> = {
-    advances: [...(sale.advances ?? []), advance],
-    layawayDays: sale.layawayDays ?? days ?? config.layawayDays ?? DEFAULT_LAYAWAY_DAYS,
+  const days = layawayDays !== undefined && layawayDays >= 0 ? Math.trunc(layawayDays) : config.layawayDays;
+  return {
+    changes: {
+      advances: [...(sale.advances ?? []), advance],
+      layawayDays: sale.layawayDays ?? days ?? DEFAULT_LAYAWAY_DAYS,
+    },
+    numbers: { advanceSeq: sequence, fiscalSeq: numbered?.secuencia },
   };
-  return { changes, advanceSeq: sequence, fiscalSeq: numbered?.secuencia };
 }
 
 /** The addresses that the buyer asks to see on the document. */

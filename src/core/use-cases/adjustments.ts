@@ -53,9 +53,10 @@ async function saveAdjustment(
   document: AdjustmentReadModel,
   internalSeq?: number,
 ) {
-  const moved: StockMovementResult[] = [];
-  const adjustment =
-    document.status === 'registered' ? await postAdjustmentStock(core, command, document, moved) : document;
+  const { adjustment, moved } =
+    document.status === 'registered'
+      ? await postAdjustmentStock(core, command, document)
+      : { adjustment: document, moved: [] };
   await record(
     core,
     [
@@ -73,10 +74,10 @@ async function postAdjustmentStock(
   core: CoreContext,
   { actor, terminalId }: CommandBase,
   adjustment: AdjustmentReadModel,
-  moved: StockMovementResult[],
-): Promise<AdjustmentReadModel> {
+) {
   const { tenantId, adjustmentId: sourceId, locationId, reason, documentNumber, note } = adjustment;
   const items: AdjustmentItem[] = [];
+  const moved: StockMovementResult[] = [];
   for (const item of adjustment.items) {
     const { productId, lotCode, expiresAt, serialNumbers } = item;
     const posted: AdjustmentItem = { ...item, postedBaseQty: item.deltaBaseQty ?? 0 };
@@ -106,22 +107,19 @@ async function postAdjustmentStock(
     });
     moved.push(movement);
     if (reason === 'danado' && quantity < 0) {
-      const { consumed } = movement;
-      const why = note?.trim() || `Apartado ${documentNumber}`;
-      moved.push(
-        ...(await apartarEnDanados(core, {
-          actor,
-          terminalId,
-          productId,
-          locationId,
-          consumed,
-          sourceId,
-          reason: why,
-        })),
-      );
+      const setAside = await apartarEnDanados(core, {
+        actor,
+        terminalId,
+        productId,
+        locationId,
+        consumed: movement.consumed,
+        sourceId,
+        reason: note?.trim() || `Apartado ${documentNumber}`,
+      });
+      moved.push(...setAside);
     }
   }
-  return { ...adjustment, items };
+  return { adjustment: { ...adjustment, items }, moved };
 }
 
 type Decision = Pick<AdjustmentReadModel, 'status' | 'decidedBy' | 'decidedAt'>;

@@ -24,7 +24,11 @@ describe('a sale collected later', () => {
   it('is handed over part by part, each with its cost', async () => {
     const { saleId } = await sell(shop, [boxes('cola', 2), units('cola', 3)], {}, { entregaDiferida: true });
     const first = await deliver(saleId, [{ lineIndex: 0, quantity: 1 }]);
-    expect(first).toMatchObject({ deliveryStatus: 'partial', costOfGoodsSold: 60, items: [{ deliveredQuantity: 12 }, {}] });
+    expect(first).toMatchObject({
+      deliveryStatus: 'partial',
+      costOfGoodsSold: 60,
+      items: [{ deliveredQuantity: 12 }, {}],
+    });
     const before = await shopState(shop);
     await expect(deliver(saleId, [{ lineIndex: 0, quantity: 2 }])).rejects.toThrow(
       'De «cola» quedan 1 por entregar y se están entregando 2.',
@@ -37,7 +41,10 @@ describe('a sale collected later', () => {
     expect(last).toMatchObject({
       deliveryStatus: 'delivered',
       costOfGoodsSold: 135,
-      items: [{ deliveredQuantity: 24, lineCost: 120 }, { deliveredQuantity: 3, lineCost: 15 }],
+      items: [
+        { deliveredQuantity: 24, lineCost: 120 },
+        { deliveredQuantity: 3, lineCost: 15 },
+      ],
     });
     expect(await onHand('cola')).toBe(3);
     await expect(deliver(saleId)).rejects.toThrow('Esta venta ya se entregó.');
@@ -50,7 +57,8 @@ describe('a sale collected later', () => {
 });
 
 describe('goods of another shop of the business', () => {
-  const sendFromNorth = (quantity: number, fields = {}) => units('cola', quantity, { originSiteId: 'norte', ...fields });
+  const sendFromNorth = (quantity: number, fields = {}) =>
+    units('cola', quantity, { originSiteId: 'norte', ...fields });
   beforeEach(async () => {
     await shop.readModelStore.saveLocation({ ...shop.tienda, siteId: 'centro' });
     await shop.readModelStore.saveLocation({ ...shop.almacen, siteId: 'norte' });

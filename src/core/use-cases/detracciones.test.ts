@@ -5,7 +5,15 @@ import { listarDetracciones, registrarDepositoDetraccion } from './detracciones'
 
 it('lists the facturas with detracción and the receipt of their deposit', async () => {
   const shop = await createTestShop();
-  const detraction = { tipo: '', tipoLabel: '', codigo: '037', porcentaje: 12, monto: 12, cuenta: '1', medioPago: '001' };
+  const detraction = {
+    tipo: '',
+    tipoLabel: '',
+    codigo: '037',
+    porcentaje: 12,
+    monto: 12,
+    cuenta: '1',
+    medioPago: '001',
+  };
   const { saveSale } = shop.readModelStore;
   await saveSale(aSale('plain'));
   await saveSale(aSale('old', { detraction, createdAt: '2026-01-01', orderNumber: 'PV-1', documentNumber: 'V-1' }));

@@ -236,13 +236,10 @@ describe('opening a take', () => {
 
   it('is for managers of all its locations, and so is all that follows', async () => {
     const elsewhere = shop.as('supervisor', { locationIds: ['almacen'] });
-    const take = {
-      terminalSeries: '1',
-      type: 'saldo_inicial',
-      locationIds: ['tienda'],
-      startDate: '2026-01-05',
-    } as const;
-    await expect(createInventoryTake(shop, { ...elsewhere, ...take })).rejects.toThrow('no está habilitado para ti');
+    const take = { terminalSeries: '1', type: 'saldo_inicial', startDate: '2026-01-05' } as const;
+    await expect(createInventoryTake(shop, { ...elsewhere, ...take, locationIds: ['tienda'] })).rejects.toThrow(
+      'no está habilitado para ti',
+    );
     const { takeId } = await openTake('saldo_inicial');
     await expect(closeInventoryTake(shop, { ...elsewhere, takeId })).rejects.toThrow('no está habilitado para ti');
   });

@@ -1,13 +1,13 @@
-import { availableQuantity, commitmentKey, computeCommitments } from '../domain/commitments';
+import { commitmentKey } from '../domain/commitments';
 import { esLineaDeServicio } from '../domain/detraccion';
-import { planLineTransfers, type StockAtSite, stockAtSiteKey } from '../domain/line-transfers';
-import { roundQuantity } from '../domain/rounding';
+import { planLineTransfers, type StockByLocation, type StockThere } from '../domain/line-transfers';
 import { resolveLineSite } from '../domain/sites';
 import type { CoreContext } from '../types/context';
 import type { LocationReadModel } from '../types/locations';
 import type { AddPaymentCommand } from '../types/sale-commands';
 import type { SaleReadModel } from '../types/sales';
 import type { TenantConfig } from '../types/tenant-config';
+import { heldByOthers } from './stock-out';
 import { shipTransfer, transferStock } from './transfers';
 
 export interface LineTransfers {
@@ -28,7 +28,7 @@ export async function ensureLineTransfers(
     return { transferIds: [], lineasEnTransito: new Set() };
   }
   const sites = await core.readModelStore.listSites(sale.tenantId, true);
-  const stock = await stockAtSites(core, sale, tenantConfig, locations);
+  const stock = await stockOfSites(core, sale, tenantConfig, locations);
   const plans = planLineTransfers(sale, locations, sites, tenantConfig.transferMode, stock);
 
   const transferIds: string[] = [];
@@ -51,35 +51,35 @@ export async function ensureLineTransfers(
   return { transferIds, lineasEnTransito };
 }
 
-/** What the dispatching sites hold of the sale's products, less what other sales have claimed. */
-async function stockAtSites(
+/** What the sites that supply the lines and those that hand them over hold of the sale's products. */
+async function stockOfSites(
   core: CoreContext,
   sale: SaleReadModel,
-  { layawayDays }: TenantConfig,
+  tenantConfig: TenantConfig,
   locations: readonly LocationReadModel[],
-) {
+): Promise<StockByLocation> {
   const store = core.readModelStore;
-  const committed = computeCommitments(await store.findSales(sale.tenantId, { tipo: 'apartan' }), core.clock.nowISO(), {
-    layawayDays,
-    excludeSaleId: sale.saleId,
-  });
-  const stock = new Map<string, StockAtSite>();
+  const held = await heldByOthers(core, sale, tenantConfig);
+  const stock = new Map<string, StockThere>();
   for (const line of sale.items) {
-    const { siteId, locationIds } = resolveLineSite(locations, sale.locationId, line.shipFromSiteId);
-    const key = stockAtSiteKey(line.productId, siteId);
-    if (esLineaDeServicio(line) || stock.has(key)) continue;
-    const serialNumbers: string[] = [];
-    let onHand = 0;
-    let promised = 0;
-    for (const locationId of locationIds) {
+    if (esLineaDeServicio(line)) continue;
+    const sites = [line.originSiteId, line.shipFromSiteId].map((siteId) => {
+      return resolveLineSite(locations, sale.locationId, siteId);
+    });
+    for (const locationId of new Set(sites.flatMap((site) => site.locationIds))) {
       const position = [sale.tenantId, line.productId, locationId] as const;
-      for (const balance of await store.listStockBalancesByProductLocation(...position)) onHand += balance.quantity;
-      promised += committed.get(commitmentKey(line.productId, locationId))?.quantity ?? 0;
-      if (!line.serialNumbers?.length) continue;
-      const layers = await store.listInventoryLayersByProductLocation(...position, null, null, true);
-      serialNumbers.push(...layers.flatMap((layer) => layer.serialNumbers ?? []));
+      const balances = await store.listStockBalancesByProductLocation(...position);
+      const layers = line.serialNumbers?.length
+        ? await store.listInventoryLayersByProductLocation(...position, null, null, true)
+        : [];
+      const key = commitmentKey(line.productId, locationId);
+      stock.set(key, {
+        onHand: balances.reduce((sum, balance) => sum + balance.quantity, 0),
+        owned: balances.find((balance) => balance.ownership === 'owned')?.quantity ?? 0,
+        promised: held.get(key)?.quantity ?? 0,
+        serialNumbers: layers.flatMap((layer) => layer.serialNumbers ?? []),
+      });
     }
-    stock.set(key, { free: roundQuantity(availableQuantity(onHand, promised)), serialNumbers });
   }
   return stock;
 }

@@ -43,7 +43,9 @@ it('one part of a divided payment gets its true method and remembers the other',
       { from: 'card', to: 'cash' },
     ],
   });
-  expect(await shop.readModelStore.getSaleById(saleId)).toMatchObject({ payments: JSON.parse(JSON.stringify(payments)) });
+  expect(await shop.readModelStore.getSaleById(saleId)).toMatchObject({
+    payments: JSON.parse(JSON.stringify(payments)),
+  });
 });
 
 it('refuses what a correction can’t put right', async () => {

@@ -57,7 +57,13 @@ describe('an offer', () => {
     await send(quotation);
     const changed = await updateQuotation(shop, { ...target(quotation), items: [units('cola', 3)], validityDays: 0 });
     const { number, publicToken } = quotation;
-    expect(changed).toMatchObject({ number, publicToken, status: 'sent', totals: { total: 30 }, expiresOn: '2025-01-20' });
+    expect(changed).toMatchObject({
+      number,
+      publicToken,
+      status: 'sent',
+      totals: { total: 30 },
+      expiresOn: '2025-01-20',
+    });
     expect(changed).not.toHaveProperty('conditions');
     expect(changed).not.toHaveProperty('customerSnapshot');
   });
@@ -96,7 +102,10 @@ describe('the customer’s answer', () => {
     const cancelled = await cancelQuotation(shop, { ...target(other), reason: ` ${'x'.repeat(400)}` });
     expect(cancelled.cancelReason).toHaveLength(300);
     await expect(acceptQuotation(shop, { ...target(other), by: 'business' })).rejects.toThrow('está cancelada');
-    expect((await listQuotations(shop, 'shop')).map(({ number }) => number)).toEqual(['COT-01-000002', 'COT-01-000001']);
+    expect((await listQuotations(shop, 'shop')).map(({ number }) => number)).toEqual([
+      'COT-01-000002',
+      'COT-01-000001',
+    ]);
   });
 
   it.each([

@@ -24,8 +24,9 @@ import { ownRecord, runCommand } from './frame';
 import { bookLateCosts, saveLateCosts } from './late-costs';
 import { ownPurchase, savePurchase } from './purchase-records';
 import { addPurchaseItem, receivedItem, receivedProduct } from './purchases';
-import { coverSalesWithoutStock, enterReceivedLine, sourceLineIdOf } from './receipt-stock';
+import { enterReceivedLine, sourceLineIdOf } from './receipt-stock';
 import { announceStockMovements, recordStockMovement } from './stock-movements';
+import { coverWaitingSales } from './waiting-sales';
 
 /** A received line gets the cost that its invoice tells, and with it the stock and what was already sold. */
 export function updateReceivedPurchaseItemCost(core: CoreContext, command: UpdateReceivedItemCost) {
@@ -231,12 +232,12 @@ export function addIncompleteReceiptItem(core: CoreContext, command: AddIncomple
       reason: 'Recepción — ítem agregado',
     });
     await announceStockMovements(core, command, [entry]);
-    await coverSalesWithoutStock(core, command, [entry]);
+    await coverWaitingSales(core, command, entry.movement.locationId, [entry]);
     return purchase;
   });
 }
 
-/** Goods told apart by lot, serial or expiry are corrected on other ways. */
+/** Goods told apart by lot, serial or expiry are corrected in other ways: the refusal names them. */
 async function assertUntraced(
   core: CoreContext,
   { actor }: CommandBase,

@@ -4,8 +4,8 @@ import type { CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { PurchaseItem, PurchaseReadModel } from '../types/purchases';
 import type { InventoryLayerReadModel, StockMovementCommand, StockMovementResult } from '../types/stock';
-import { reconcileNegativeSalesForInbound } from './negative-sales';
 import { announceStockMovements, recordStockMovement } from './stock-movements';
+import { coverWaitingSales } from './waiting-sales';
 
 /** By this its stock remembers a receipt's line. */
 export const sourceLineIdOf = (lineIndex: number) => String(lineIndex + 1);
@@ -61,22 +61,7 @@ export async function enterReceivedGoods(
     if (waiting.has(lineIndex)) entries.push(await enterReceivedLine(core, command, purchase, line, lineIndex, terms));
   }
   await announceStockMovements(core, command, entries);
-  await coverSalesWithoutStock(core, command, entries);
-}
-
-/** What was sold before it arrived is taken from it, once per product and place. */
-export async function coverSalesWithoutStock(
-  core: CoreContext,
-  { actor, terminalId }: CommandBase,
-  entries: readonly StockMovementResult[],
-) {
-  const positions = new Map(
-    entries.map(({ movement: { productId, locationId } }) => [
-      JSON.stringify([productId, locationId]),
-      { productId, locationId },
-    ]),
-  );
-  for (const position of positions.values()) {
-    await reconcileNegativeSalesForInbound(core, { actor, terminalId, ...position });
+  for (const locationId of new Set(entries.map(({ movement }) => movement.locationId))) {
+    await coverWaitingSales(core, command, locationId, entries);
   }
 }

@@ -34,16 +34,14 @@ export async function customerCreditRecords(
   return { sales, payments, returns: returns.flat(), creditCodes: creditMethodCodes(methods) };
 }
 
-/** What the customer owes; `exceptSaleId` leaves out the sale being charged. */
+/** What the customer owes. */
 export async function customerDebt(
   core: CoreContext,
   tenantId: string,
   customerId: string,
   methods: readonly PaymentMethod[],
-  exceptSaleId?: string,
 ) {
-  const records = await customerCreditRecords(core, tenantId, customerId, methods);
-  return pendingDebt({ ...records, sales: records.sales.filter(({ saleId }) => saleId !== exceptSaleId) });
+  return pendingDebt(await customerCreditRecords(core, tenantId, customerId, methods));
 }
 
 /** Records money that a customer pays of their debt; never more than they owe. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { aReturnedLine, aSale, aSaleReturn } from '../testing/records';
-import { createTestShop, type TestShop } from '../testing/shop';
 import { stockProduct } from '../testing/selling';
+import { createTestShop, type TestShop } from '../testing/shop';
 import { getComprobantesReport } from './fiscal-report';
 import { getProfitability } from './profitability';
 

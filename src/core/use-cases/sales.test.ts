@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { boxes, cart, openTestTill, sell, shopState, stockProduct, units } from '../testing/selling';
 import { promotion } from '../testing/promotions';
+import { boxes, cart, openTestTill, sell, shopState, stockProduct, units } from '../testing/selling';
 import { createTestShop, type TestShop } from '../testing/shop';
 import { createSale, updateOpenSaleItems } from './sales';
 
@@ -89,7 +89,8 @@ describe('ringing up a sale', () => {
 });
 
 describe('a held sale', () => {
-  const hold = (items = [units('cola', 1)], fields = {}) => createSale(shop, cart(shop, items, { hold: true, ...fields }));
+  const hold = (items = [units('cola', 1)], fields = {}) =>
+    createSale(shop, cart(shop, items, { hold: true, ...fields }));
   const update = (saleId: string, changes: Partial<Parameters<typeof updateOpenSaleItems>[1]> = {}) =>
     updateOpenSaleItems(shop, { ...shop.as('cashier'), saleId, items: [units('cola', 3)], ...changes });
 
@@ -106,7 +107,16 @@ describe('a held sale', () => {
   });
 
   it('finds the promotion’s units that it had taken itself', async () => {
-    await shop.readModelStore.savePromotion(promotion({ tenantId: 'shop', benefit: 'fixed_price', value: 8, maxUnits: 3, startsAt: '2020-01-01T00:00:00.000Z', endsAt: '2099-01-01T00:00:00.000Z' }));
+    await shop.readModelStore.savePromotion(
+      promotion({
+        tenantId: 'shop',
+        benefit: 'fixed_price',
+        value: 8,
+        maxUnits: 3,
+        startsAt: '2020-01-01T00:00:00.000Z',
+        endsAt: '2099-01-01T00:00:00.000Z',
+      }),
+    );
     const used = async () => (await shop.readModelStore.getPromotionById('promo'))?.unitsUsed;
     const atOffer = (quantity: number) => [units('cola', quantity, { unitPrice: 8 })];
     const { saleId } = await hold(atOffer(3));

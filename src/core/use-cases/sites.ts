@@ -1,4 +1,5 @@
 import { DomainError } from '../domain/domain-error';
+import { GENESIS_TIME } from '../domain/events';
 import { isSystemLocation, normalizeCode } from '../domain/location-model';
 import { PROVISIONING_USER_ID, provisioningActor } from '../domain/operators';
 import { requireMinimumRole } from '../domain/roles';
@@ -10,7 +11,6 @@ import {
   siteOf,
   updateSiteModel,
 } from '../domain/sites';
-import { GENESIS_TIME } from '../domain/events';
 import type { Actor, CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { DomainEvent } from '../types/events';

@@ -1,11 +1,24 @@
 import { roundQuantity } from '../domain/rounding';
 import type { CoreContext } from '../types/context';
-import type { StockLevels } from '../types/stock';
+import type { StockLevels, StockLevelsUpdate } from '../types/stock';
 
-/** The stock of the whole company in one short answer: every till keeps it at hand while selling. */
-export async function listStockLevels(core: CoreContext, tenantId: string): Promise<StockLevels> {
+/**
+ * The company's stock, which every till keeps at hand while selling; after the revision of an earlier answer only the
+ * products that changed. It waits for the running command: half of a sale must not be seen.
+ */
+export const listStockLevels = (core: CoreContext, tenantId: string, since?: number): Promise<StockLevelsUpdate> =>
+  core.transactionManager.runInTransaction(async () => {
+    const store = core.readModelStore;
+    const { revision, productIds } = store.stockChangesSince(since);
+    if (!productIds) return { revision, complete: true, levels: sumBalances(await store.listStockBalances(tenantId)) };
+    const balances = await Promise.all(productIds.map((id) => store.listStockBalancesByProduct(tenantId, id)));
+    const soldOut: StockLevels = Object.fromEntries(productIds.map((id) => [id, {}]));
+    return { revision, complete: false, levels: { ...soldOut, ...sumBalances(balances.flat()) } };
+  });
+
+function sumBalances(balances: readonly { productId: string; locationId: string; quantity: number }[]) {
   const levels: StockLevels = {};
-  for (const { productId, locationId, quantity } of await core.readModelStore.listStockBalances(tenantId)) {
+  for (const { productId, locationId, quantity } of balances) {
     if (quantity === 0) continue;
     levels[productId] ??= {};
     const ofProduct = levels[productId];

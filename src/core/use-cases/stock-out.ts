@@ -7,19 +7,23 @@ import {
   type GoodsAtLocation,
   goodsAtLocation,
   isTracked,
+  maySellWithoutStock,
   missingQuantity,
+  onHandAfter,
   planLine,
   type StockPlanLine,
 } from '../domain/stock-out-plan';
+import { restockForLine } from '../domain/store-restock';
 import type { CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { LocationReadModel } from '../types/locations';
 import type { ProductReadModel } from '../types/products';
 import type { SaleLine, SaleReadModel } from '../types/sales';
-import type { StockMovementCommand, StockMovementResult } from '../types/stock';
+import type { StockCommitment, StockMovementCommand, StockMovementResult } from '../types/stock';
 import type { TenantConfig } from '../types/tenant-config';
 import { ownRecord } from './frame';
 import { announceStockMovements, recordStockMovement } from './stock-movements';
+import { ensureUnmarkedRestock } from './unmarked-restock';
 
 /** Base units to hand over, by the line's position in the sale from 0. */
 export type QuantitiesByLine = ReadonlyMap<number, number>;
@@ -39,65 +43,42 @@ export interface SaleStockOutPlan {
   items: SaleLine[];
 }
 
-/** Finds the goods of a sale and what they cost; refuses what isn't there or is promised to others. Nothing moves yet. */
+/** Finds the goods of a sale and what they cost; refuses what isn't there or is promised to others. */
 export async function planSaleStockOut(
   core: CoreContext,
   command: Pick<CommandBase, 'actor' | 'terminalId'>,
-  { tenantConfig, sale, quantities, locations }: GoodsToHandOver,
+  goods: GoodsToHandOver,
 ): Promise<SaleStockOutPlan> {
-  // Store restock comes in here: `ensureUnmarkedRestock` first brings to the shop floor what the sale finds missing
-  // there, and a line that `restockForLine` gives a shop floor takes its goods from there alone.
+  const { tenantConfig, sale, quantities, locations } = goods;
   const store = core.readModelStore;
-  const { actor } = command;
-  const committed = computeCommitments(await store.findSales(sale.tenantId, { tipo: 'apartan' }), core.clock.nowISO(), {
-    layawayDays: tenantConfig.layawayDays,
-    excludeSaleId: sale.saleId,
-  });
-  const goods = new Map<string, GoodsAtLocation>();
-  const goodsOf = async (product: ProductReadModel, locationId: string) => {
-    const key = commitmentKey(product.productId, locationId);
-    const known = goods.get(key);
-    if (known) return known;
-    const position = [sale.tenantId, product.productId, locationId] as const;
-    const found = goodsAtLocation(
-      await store.listStockBalancesByProductLocation(...position),
-      await store.listInventoryLayersByProductLocation(...position, null, null, true),
-      product,
-      tenantConfig,
-    );
-    goods.set(key, found);
-    return found;
-  };
+  const sites = await store.listSites(sale.tenantId, true);
+  const held = await heldByOthers(core, sale, tenantConfig);
+  const restocked = await ensureUnmarkedRestock(core, command, { ...goods, sites, held });
+  // The goods that came may have covered what this very sale took earlier without stock.
+  const current = restocked.length > 0 ? await store.getSaleById(sale.saleId) : sale;
+  const lines = current?.items ?? sale.items;
 
-  const plan: SaleStockOutPlan = { stockPlan: [], costOfGoodsSold: 0, items: [...sale.items] };
-  for (const [index, line] of sale.items.entries()) {
+  const goodsAt = goodsReader(core, tenantConfig);
+  const plan: SaleStockOutPlan = { stockPlan: [], costOfGoodsSold: 0, items: [...lines] };
+  for (const [index, line] of lines.entries()) {
     const quantity = roundQuantity(quantities.get(index) ?? 0);
     if (quantity <= 0) continue;
-    const product = ownRecord(await store.getProductById(line.productId), actor, 'No se encontró el producto.');
-    const { locationIds } = resolveLineSite(locations, sale.locationId, line.shipFromSiteId);
+    const found = await store.getProductById(line.productId);
+    const product = ownRecord(found, command.actor, 'No se encontró el producto.');
+    const shopFloor = restockForLine(sites, locations, sale, line)?.toLocationId;
+    const locationIds = shopFloor
+      ? [shopFloor]
+      : resolveLineSite(locations, sale.locationId, line.shipFromSiteId).locationIds;
     const sources: GoodsAtLocation[] = [];
-    for (const locationId of locationIds) sources.push(await goodsOf(product, locationId));
-
-    const promised = locationIds.reduce(
-      (sum, locationId) => sum + (committed.get(commitmentKey(product.productId, locationId))?.quantity ?? 0),
-      0,
-    );
-    assertNotPromised(product, quantity, roundQuantity(promised), sources);
+    for (const locationId of locationIds) sources.push(await goodsAt(product, locationId));
+    assertNotPromised(product, quantity, heldAt(held, product.productId, locationIds), onHandAfter(sources));
 
     const layers = sources.flatMap((source) => source.layers);
     const missing = missingQuantity(layers, quantity);
-    const maySellWithoutStock = tenantConfig.saleNegativePolicy === 'allow_provisional' && !isTracked(product);
-    if (missing > 0 && !maySellWithoutStock) {
+    if (missing > 0 && !maySellWithoutStock(product, tenantConfig)) {
       throw await insufficientStock(core, product, quantity, missing, locationIds, locations);
     }
-
     const planned = planLine(layers, quantity, line.serialNumbers, product, tenantConfig);
-    for (const [position, source] of sources.entries()) {
-      const taken = planned.allocations.filter(({ locationId }) => locationId === locationIds[position]);
-      source.onHand -= taken.reduce((sum, allocation) => sum + allocation.quantity, 0);
-    }
-    if (planned.shortfall) (await goodsOf(product, sale.locationId)).onHand -= planned.shortfall.quantity;
-
     plan.stockPlan.push({ ...planned, productId: product.productId, sourceLineId: String(index + 1) });
     plan.items[index] = costedLine(line, planned);
     plan.costOfGoodsSold = roundMoney(plan.costOfGoodsSold + planned.lineCost);
@@ -105,15 +86,43 @@ export async function planSaleStockOut(
   return plan;
 }
 
-/** Layaways and paid goods that wait for their customer are not for sale. */
-function assertNotPromised(
-  { name }: ProductReadModel,
-  quantity: number,
-  promised: number,
-  sources: readonly GoodsAtLocation[],
-) {
+/** What layaways and undelivered sales, other than this one, keep for their customers. */
+export const heldByOthers = async (
+  core: CoreContext,
+  { tenantId, saleId }: SaleReadModel,
+  { layawayDays }: TenantConfig,
+) =>
+  computeCommitments(await core.readModelStore.findSales(tenantId, { tipo: 'apartan' }), core.clock.nowISO(), {
+    layawayDays,
+    excludeSaleId: saleId,
+  });
+
+const heldAt = (held: ReadonlyMap<string, StockCommitment>, productId: string, locationIds: readonly string[]) =>
+  roundQuantity(
+    locationIds.reduce((sum, locationId) => sum + (held.get(commitmentKey(productId, locationId))?.quantity ?? 0), 0),
+  );
+
+/** Reads the goods of a product at a location once for all lines, which take from them in turn. */
+function goodsReader(core: CoreContext, tenantConfig: TenantConfig) {
+  const known = new Map<string, GoodsAtLocation>();
+  return async (product: ProductReadModel, locationId: string) => {
+    const key = commitmentKey(product.productId, locationId);
+    const position = [product.tenantId, product.productId, locationId] as const;
+    const goods =
+      known.get(key) ??
+      goodsAtLocation(
+        await core.readModelStore.listStockBalancesByProductLocation(...position),
+        await core.readModelStore.listInventoryLayersByProductLocation(...position, null, null, true),
+        product,
+        tenantConfig,
+      );
+    known.set(key, goods);
+    return goods;
+  };
+}
+
+function assertNotPromised({ name }: ProductReadModel, quantity: number, promised: number, onHand: number) {
   if (promised <= 0) return;
-  const onHand = sources.reduce((sum, source) => sum + source.onHand, 0);
   const available = roundQuantity(availableQuantity(onHand, promised));
   if (quantity <= available) return;
   throw new DomainError(

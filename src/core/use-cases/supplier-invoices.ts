@@ -1,10 +1,9 @@
 import { DomainError } from '../domain/domain-error';
-import { computeInvoiceLineMatch, orderedLinesOf } from '../domain/invoice-match';
-import { daCreditoFiscal, etiquetaDocumento, exigeNumeracion } from '../domain/purchase-documents';
+import { computeInvoiceLineMatch, orderedLinesFor } from '../domain/invoice-match';
+import { daCreditoFiscal, etiquetaDocumento, exigeNumeracion, givesIgvCredit } from '../domain/purchase-documents';
 import { computeInventoryCost } from '../domain/purchase-tax';
 import { optionalText } from '../domain/required-text';
 import { requireMinimumRole } from '../domain/roles';
-import { igvCreditActiveFor } from '../domain/tax';
 import type { Actor, CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { PurchaseOrderReadModel } from '../types/purchase-orders';
@@ -90,7 +89,7 @@ export function createSupplierInvoice(core: CoreContext, command: CreateSupplier
     };
     await saveInvoice(core, command, 'SupplierInvoiceCreated', invoice, { receipts, invoiceId: invoice.invoiceId });
     const ordered = config?.invoiceMatchThreeWay
-      ? orderedLinesOf(await ordersOf(core, receipts), givesIgvCredit(invoice, config))
+      ? orderedLinesFor(invoice, receipts, await ordersOf(core, receipts), config.taxRegime)
       : [];
     const match = computeInvoiceLineMatch(invoice, receipts, config?.invoiceMatchTolerancePct, ordered);
     if (match.status === 'matched') await settleReceipts(core, command, invoice, config);
@@ -178,7 +177,7 @@ async function settleReceipts(
   const { lines = [], totals, supplierId, supplierName } = invoice;
   if (lines.length === 0) return;
   const signed = { actor, terminalId };
-  const igvCredit = givesIgvCredit(invoice, config);
+  const igvCredit = givesIgvCredit(invoice.documentType, config?.taxRegime);
   const costs = new Map(
     computeInventoryCost({ lines, totals, regime: config?.taxRegime }).map((cost) => [cost.productId, cost]),
   );
@@ -208,9 +207,6 @@ async function unlessRefused(step: Promise<unknown>) {
     if (!(error instanceof DomainError)) throw error;
   }
 }
-
-const givesIgvCredit = ({ documentType }: SupplierInvoiceReadModel, config: TenantConfig | null) =>
-  igvCreditActiveFor(config?.taxRegime) && daCreditoFiscal(documentType ?? 'factura');
 
 async function invoiceableReceipt(core: CoreContext, actor: Actor, purchaseId: string, supplierId: string) {
   const found = await core.readModelStore.getPurchaseById(purchaseId);

@@ -32,15 +32,11 @@ export function createSupplier(core: CoreContext, command: CreateSupplier) {
 
 export function updateSupplier(core: CoreContext, command: UpdateSupplier) {
   return runCommand(core, null, command, async () => {
-    const {
-      actor,
-      supplierId,
-      actor: { tenantId },
-    } = command;
+    const { actor, supplierId } = command;
     requireMinimumRole(actor, 'supervisor');
     const supplier = await ownSupplier(core, actor, supplierId);
     const code = normalizeCode(command.code ?? '');
-    if (code && code !== supplier.code && (await core.readModelStore.getSupplierByCode(tenantId, code))) {
+    if (code && code !== supplier.code && (await core.readModelStore.getSupplierByCode(actor.tenantId, code))) {
       throw codeTaken(code);
     }
     const changed = updateSupplierModel(supplier, command, core.clock.nowISO());

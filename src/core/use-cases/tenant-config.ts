@@ -1,11 +1,11 @@
 import { normalizarCuentaDetraccion } from '../domain/detraccion';
 import { DomainError } from '../domain/domain-error';
+import { GENESIS_TIME } from '../domain/events';
 import { isInvoicingOnly, operationModeOf } from '../domain/operation-mode';
 import { cleanPaymentMethods } from '../domain/payment-methods';
 import { applyPolicyChanges, checkedChoices, frozenSettingsChanged } from '../domain/policies';
 import { optionalText } from '../domain/required-text';
 import { requireMinimumRole } from '../domain/roles';
-import { GENESIS_TIME } from '../domain/events';
 import { buildDefaultTenantConfig, despuesDe } from '../domain/tenant-config';
 import type { CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';

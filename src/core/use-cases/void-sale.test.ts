@@ -44,9 +44,9 @@ describe('voiding a sale', () => {
     const layers = await shop.readModelStore.listOpenInventoryLayers('shop');
     const value = layers.reduce((sum, layer) => sum + layer.remainingQuantity * layer.unitCost, 0);
     expect(value).toBe(20 * 5 + 10 * 8);
-    expect(layers.filter((layer) => layer.grossUnitCost === 9).reduce((sum, one) => sum + one.remainingQuantity, 0)).toBe(
-      10,
-    );
+    expect(
+      layers.filter((layer) => layer.grossUnitCost === 9).reduce((sum, one) => sum + one.remainingQuantity, 0),
+    ).toBe(10);
     const [notice] = await shop.readModelStore.listNotifications('shop', '');
     expect(notice).toMatchObject({ notificationId: `void:${saleId}`, title: 'Venta anulada' });
     await refused(saleId, 'Esa venta ya está anulada.');

@@ -6,7 +6,9 @@ import { registerCoreIpc } from './core-service/channels';
 import { CoreService } from './core-service/core-service';
 import { coreOperations } from './core-service/index';
 import { registerPrintChannels } from './printing';
+import { cotizacionPdf } from './sync/quotation-pdf';
 import { registerUpdateChannels } from './update';
+import { updateSource } from './update-settings';
 import { openMainWindow, registerWindowChannels } from './window';
 
 /** Starts the terminal: every channel first, then the window that talks on them. */
@@ -16,7 +18,7 @@ export async function startHost(options: {
   /** The folder with the window's built page. */
   pageFolder: string;
 }): Promise<ChromiumShell> {
-  const shell = createChromiumShell(options);
+  const shell = createChromiumShell({ ...options, updateSource: updateSource(options.packaged, version) });
   try {
     registerWindowChannels(shell);
     const setupAutoUpdate = registerUpdateChannels(shell);
@@ -25,10 +27,11 @@ export async function startHost(options: {
       emit: (snapshot) => shell.push('core:state', snapshot),
       appVersion: version,
       defaultBackendUrl: defaultBackendUrl(options.packaged),
+      openExternal: (address) => shell.openExternal(address),
     });
     registerCoreIpc(shell, coreOperations(service));
-    const core = { cotizacionPdf: () => Promise.reject(new Error('Núcleo no inicializado.')) };
-    registerPrintChannels(shell, core);
+    void shell.closed.then(() => service.close());
+    registerPrintChannels(shell, { cotizacionPdf: (quotationId) => cotizacionPdf(service, quotationId) });
     await openMainWindow(shell, options.pageFolder);
     setupAutoUpdate();
     return shell;

@@ -6,22 +6,23 @@ import type { DesktopShell, ShellWindow } from './desktop-shell';
 import { createHiddenDocuments } from './hidden-documents';
 import { hasSpooler, listPrinters, printPdf } from './spooler';
 import { openExternal, showInFolder } from './system-browser';
+import { createUpdateService, type UpdateSource } from './update-service';
 
 export interface ChromiumShell extends DesktopShell {
   /** The window's page, for whoever drives the real window in a test. */
   page(): Page | undefined;
 }
 
+export interface ShellOptions {
+  packaged: boolean;
+  userDataPath: string;
+  updateSource?: UpdateSource | undefined;
+}
+
 type Handler = (payload: unknown, sender: ShellWindow) => unknown;
 
 /** The desktop platform over the Chromium, Chrome or Edge of the machine. Owns the data folder until it quits. */
-export function createChromiumShell({
-  packaged,
-  userDataPath,
-}: {
-  packaged: boolean;
-  userDataPath: string;
-}): ChromiumShell {
+export function createChromiumShell({ packaged, userDataPath, updateSource }: ShellOptions): ChromiumShell {
   const unlock = lockDataFolder(userDataPath);
   const handlers = new Map<string, Handler>();
   const hiddenDocuments = createHiddenDocuments();
@@ -48,12 +49,18 @@ export function createChromiumShell({
   const closed = new Promise<void>((resolve) => {
     tellClosed = resolve;
   });
-  const quit = async () => {
+  const end = async () => {
     await Promise.allSettled([window?.close(), hiddenDocuments.close()]);
     unlock(); // only now: the browser has written the window's storage
+    updates?.installFetched();
     tellClosed();
-    return closed;
   };
+  let ending: Promise<void> | undefined;
+  const quit = () => {
+    ending ??= end();
+    return ending;
+  };
+  const updates = updateSource && createUpdateService(updateSource, join(userDataPath, 'actualizacion'), quit);
 
   return {
     packaged,
@@ -71,7 +78,7 @@ export function createChromiumShell({
     printPdf,
     openExternal,
     showInFolder,
-    updates: undefined,
+    updates: updates?.service,
     quit,
     closed,
   };

@@ -28,4 +28,9 @@ const sym = computed(currencySymbol);
 /** "S/ 1200.50": without grouping, as on the ticket. */
 const format = (amount?: number | null) => `${sym.value} ${(amount ?? 0).toFixed(2)}`;
 
-export const useMoney = () => ({ sym, format });
+const thousands = new Intl.NumberFormat('es-PE', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+
+/** "S/ 1,200.50": for documents that are read rather than typed from. */
+const grouped = (amount?: number | null) => `${sym.value} ${thousands.format(amount ?? 0)}`;
+
+export const useMoney = () => ({ sym, format, grouped });

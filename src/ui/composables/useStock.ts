@@ -1,37 +1,26 @@
-import { computed, shallowRef } from 'vue';
+import { shallowRef } from 'vue';
 import { roundQuantity } from '../../core/domain/rounding';
 import type { StockLevels } from '../../core/types/stock';
 import { usePos } from '../stores/pos-store';
-import { onDataChange } from './refresh-events';
 import { sharedReading } from './shared-reading';
 import { useReload } from './useReload';
 
 const levels = shallowRef<StockLevels>({});
-/** The company and change of which the stock was read. */
-const known = shallowRef('');
-const ready = computed(() => known.value !== '');
+const ready = shallowRef(false);
 
-const NOTHING: Readonly<Record<string, number>> = {};
-
-/** What the window heard of stock that moved. A tab that comes to the front reads only what no other has read. */
-let changes = 0;
-let counting = false;
-
-function countChanges() {
-  if (counting) return;
-  counting = true;
-  onDataChange(['inventory', 'sales'], () => {
-    changes += 1;
-  });
-}
+/** Whose stock it is and up to which change; the core tells only what came after it. */
+let known: { tenantId: string; revision: number } | undefined;
 
 const refresh = sharedReading(async () => {
   const pos = usePos();
-  const current = `${pos.tenantId}/${pos.dataVersion}/${changes}`;
-  if (current === known.value) return;
-  levels.value = await pos.listStockLevels();
-  known.value = current;
+  const { tenantId } = pos;
+  const answer = await pos.listStockLevels(known?.tenantId === tenantId ? known.revision : undefined);
+  levels.value = answer.complete ? answer.levels : { ...levels.value, ...answer.levels };
+  known = { tenantId, revision: answer.revision };
+  ready.value = true;
 });
+
+const NOTHING: Readonly<Record<string, number>> = {};
 
 const stockByLocation = (productId: string) => levels.value[productId] ?? NOTHING;
 
@@ -44,7 +33,6 @@ function stockOf(productId: string, locationId?: string) {
 
 /** The window's one copy of the stock: owned and consigned goods together, by product and location. */
 export function useStock() {
-  countChanges();
   const { loading, error } = useReload(refresh, { areas: ['inventory', 'sales'] });
   return { stockOf, stockByLocation, ready, loading, error };
 }

@@ -23,6 +23,7 @@ export function focusedReads(
 ): Omit<
   FocusedReads,
   | 'catalogueRevision'
+  | 'stockChangesSince'
   | 'getStockMovementById'
   | 'listStockBalances'
   | 'listStockBalancesByProduct'
@@ -55,6 +56,10 @@ export function focusedReads(
     listOpenInventoryLayersWithSerials: where(
       listInventoryLayers,
       (layer) => layer.status === 'open' && layer.serialNumbers !== undefined,
+    ),
+    listOpenInventoryLayersWithExpiry: where(
+      listInventoryLayers,
+      (layer) => layer.status === 'open' && layer.expiresAt !== undefined,
     ),
     listInventoryLayersByProduct: where(
       listInventoryLayers,

@@ -10,13 +10,17 @@ import type {
 } from '../../types/stock';
 import type { TransferReadModel } from '../../types/transfers';
 import { ledger, newestFirst, type Order, oldestFirst, shelf } from './shelf';
+import { StockChanges } from './stock-changes';
 
 /** The order in which goods leave. */
 const leaving: Order<InventoryLayerReadModel> = (one, other) =>
   oldestFirst('effectiveAt')(one, other) || oldestFirst('createdAt')(one, other);
 
 export function inventoryRecords(): InventoryRecords &
-  Pick<FocusedReads, 'getStockMovementById' | 'listStockBalances' | 'listStockBalancesByProduct'> {
+  Pick<
+    FocusedReads,
+    'getStockMovementById' | 'stockChangesSince' | 'listStockBalances' | 'listStockBalancesByProduct'
+  > {
   const movements = ledger<StockMovementReadModel>();
   const variances = ledger<CostVarianceReadModel>();
   const balances = shelf<StockBalanceReadModel>((balance) =>
@@ -28,6 +32,7 @@ export function inventoryRecords(): InventoryRecords &
       balance.consignmentAgreementId ?? '',
     ]),
   );
+  const changes = new StockChanges();
   const layers = shelf<InventoryLayerReadModel>((layer) => layer.layerId);
   const adjustments = shelf<AdjustmentReadModel>((adjustment) => adjustment.adjustmentId);
   const takes = shelf<InventoryTakeReadModel>((take) => take.takeId);
@@ -56,7 +61,11 @@ export function inventoryRecords(): InventoryRecords &
       balances.select(tenantId, (balance) => balance.productId === productId && balance.locationId === locationId),
     listStockBalancesByLocation: async (tenantId, locationId) =>
       balances.select(tenantId, (balance) => balance.locationId === locationId),
-    saveStockBalance: balances.save,
+    stockChangesSince: (revision) => changes.since(revision),
+    saveStockBalance(balance) {
+      changes.note(balance.productId);
+      return balances.save(balance);
+    },
 
     saveInventoryLayer: layers.save,
     getInventoryLayerById: layers.get,

@@ -1,6 +1,7 @@
 import type { FocusedReads, InventoryRecords } from '../../types/read-model-store';
 import type { StockBalanceReadModel } from '../../types/stock';
-import { PRODUCT_OF, SOURCE_OF, TAKE_OF, TRANSFER_MOVEMENT, WITH_SERIALS } from './indexes';
+import { StockChanges } from '../in-memory/stock-changes';
+import { PRODUCT_OF, SOURCE_OF, TAKE_OF, TRANSFER_MOVEMENT, WITH_EXPIRY, WITH_SERIALS } from './indexes';
 import * as tables from './record-tables';
 import { records } from './records';
 import type { SqlValue, Statements } from './statements';
@@ -19,10 +20,12 @@ type InventoryFocusedReads = Pick<
   | 'listTransferMovements'
   | 'listSerialMovements'
   | 'listStockMovementsBetween'
+  | 'stockChangesSince'
   | 'listStockBalances'
   | 'listStockBalancesByProduct'
   | 'listOpenInventoryLayers'
   | 'listOpenInventoryLayersWithSerials'
+  | 'listOpenInventoryLayersWithExpiry'
   | 'listInventoryLayersByProduct'
   | 'listCostVariancesBetween'
   | 'listAdjustmentsByStatus'
@@ -98,6 +101,9 @@ export function inventoryRecords(sql: Statements): InventoryRecords & InventoryF
     listOpenInventoryLayersWithSerials: layers.where(
       `tenant_id = ? AND status = 'open' AND ${WITH_SERIALS} ORDER BY ${LEAVING}`,
     ),
+    listOpenInventoryLayersWithExpiry: layers.where(
+      `tenant_id = ? AND status = 'open' AND ${WITH_EXPIRY} ORDER BY ${LEAVING}`,
+    ),
     listInventoryLayersByProduct: async (tenantId, productId, openOnly) =>
       layers.select(
         `tenant_id = ? AND product_id = ? ${openOnly ? "AND status = 'open'" : ''} ORDER BY ${LEAVING}`,
@@ -165,6 +171,7 @@ const balanceOf = (row: BalanceRow): StockBalanceReadModel => ({
 
 /** Balances are columns only: every sale changes them. */
 function stockBalances(sql: Statements) {
+  const changes = new StockChanges();
   const select = (condition: string, ...values: string[]) =>
     sql.rows<BalanceRow>(`SELECT * FROM core_stock_balances WHERE ${condition}`, ...values).map(balanceOf);
 
@@ -193,7 +200,9 @@ function stockBalances(sql: Statements) {
     listStockBalancesByProduct: async (tenantId: string, productId: string) =>
       select('tenant_id = ? AND product_id = ?', tenantId, productId),
     listStockBalances: async (tenantId: string) => select('tenant_id = ?', tenantId),
+    stockChangesSince: (revision?: number) => changes.since(revision),
     async saveStockBalance(balance: StockBalanceReadModel) {
+      changes.note(balance.productId);
       sql.run(
         `INSERT INTO core_stock_balances
            (tenant_id, product_id, location_id, ownership, consignment_agreement_id, quantity, updated_at)

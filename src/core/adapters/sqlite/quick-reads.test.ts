@@ -51,6 +51,7 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'layers of a receipt': (store) => store.listInventoryLayersBySource('shop', 's'),
   'open layers': (store) => store.listOpenInventoryLayers('shop'),
   'open layers with serials': (store) => store.listOpenInventoryLayersWithSerials('shop'),
+  'open layers with expiry': (store) => store.listOpenInventoryLayersWithExpiry('shop'),
   'open counts': (store) => store.listAdjustmentsByStatus('shop', ['draft', 'in_review']),
   'sheets of a take': (store) => store.listAdjustmentsByTake('shop', 't'),
   'transfers on the road': (store) => store.listTransfersByStatus('shop', ['shipped']),
@@ -172,6 +173,7 @@ const READS: ((reads: ReturnType<typeof focusedReads> & Pick<ReadModelStore, 'fi
   (reads) => reads.listStockMovementsBetween('shop', '2026-01-12', '2026-01-18'),
   (reads) => reads.listOpenInventoryLayers('shop'),
   (reads) => reads.listOpenInventoryLayersWithSerials('shop'),
+  (reads) => reads.listOpenInventoryLayersWithExpiry('shop'),
   (reads) => reads.listInventoryLayersByProduct('shop', 'leche', true),
 ];
 

@@ -8,7 +8,7 @@ import type {
 } from '../attributes';
 import type { CategoryReadModel, CreateCategory, UpdateCategory } from '../categories';
 import type { CreateProduct, ProductReadModel, UpdateProduct } from '../products';
-import type { StockLevels } from '../stock';
+import type { StockLevelsUpdate } from '../stock';
 import type { PackingTable, Request } from './form';
 
 /** What the shop sells. */
@@ -17,7 +17,7 @@ export interface CatalogueOperations {
   catalogueRevision(): number;
   listProducts(includeInactive?: boolean): ProductReadModel[];
   getProduct(productId: string): ProductReadModel | null;
-  listStockLevels(): StockLevels;
+  listStockLevels(sinceRevision?: number): StockLevelsUpdate;
   createProduct(product: Request<CreateProduct>): ProductReadModel;
   updateProduct(changes: Request<UpdateProduct>): void;
   deactivateProduct(productId: string): void;
@@ -39,7 +39,7 @@ export const catalogueOperations: PackingTable<CatalogueOperations> = {
   catalogueRevision: 'none',
   listProducts: 'given',
   getProduct: 'given',
-  listStockLevels: 'none',
+  listStockLevels: 'given',
   createProduct: 'given',
   updateProduct: 'given',
   deactivateProduct: 'given',

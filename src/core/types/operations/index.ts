@@ -4,9 +4,11 @@ import { type CustomersOperations, customersOperations } from './customers';
 import type { Asynchronous } from './form';
 import { type PlacesOperations, placesOperations } from './places';
 import { type PricingOperations, pricingOperations } from './pricing';
+import { type PurchasingOperations, purchasingOperations } from './purchasing';
 import { type QuotationsOperations, quotationsOperations } from './quotations';
 import { type SalesOperations, salesOperations } from './sales';
 import { type SettingsOperations, settingsOperations } from './settings';
+import { type SuppliersOperations, suppliersOperations } from './suppliers';
 import { type TerminalOperations, terminalOperations } from './terminal';
 import { type WorkersOperations, workersOperations } from './workers';
 
@@ -21,7 +23,9 @@ export interface Operations
     CashOperations,
     SalesOperations,
     QuotationsOperations,
-    PlacesOperations {}
+    PlacesOperations,
+    PurchasingOperations,
+    SuppliersOperations {}
 
 /** How each operation's arguments travel; the channels and the window's store are made from this table. */
 export const OPERATIONS = {
@@ -35,6 +39,8 @@ export const OPERATIONS = {
   ...salesOperations,
   ...quotationsOperations,
   ...placesOperations,
+  ...purchasingOperations,
+  ...suppliersOperations,
 } as const;
 
 export type OperationName = keyof Operations;

@@ -62,14 +62,12 @@ export const layersOf = (event: DomainEvent) =>
 const SLICE: Expected<ConsumedSlice> = { layerId: 'text', quantity: 'number' };
 
 /** Goods that moved on another terminal, owned or consigned. */
-export const stockMoved: Projector = (store, event) => {
-  const consumed = memberOf(event, 'consumed') && listOf(event, 'consumed').map((slice) => read(slice, SLICE));
-  return applyStockMovement(store, {
+export const stockMoved: Projector = (store, event) =>
+  applyStockMovement(store, {
     movement: movementOf(memberOf(event, 'movement'), event),
     layers: layersOf(event),
-    ...(consumed ? { consumed } : {}),
+    consumed: memberOf(event, 'consumed') ? listOf(event, 'consumed').map((slice) => read(slice, SLICE)) : undefined,
   });
-};
 
 /** What a cost that came after the goods changed in the books: no goods move. */
 export function lateCostsOf(event: DomainEvent) {

@@ -104,14 +104,11 @@ export const purchase: Projection = {
   PurchaseReceiptQuantityAdjusted: changes<PurchaseReadModel, QuantityCorrected>(
     shelf,
     { ...amounts, lineIndex: 'number', previousQuantity: 'number', newQuantity: 'number', reason: 'text' },
-    (known, { items, totals, ...corrected }, { actorId: correctedBy, deviceTs: correctedAt }) => ({
-      ...known,
-      items,
-      totals,
-      corrections: [
-        ...(known.corrections ?? []),
-        { ...corrected, productName: items[corrected.lineIndex]?.name ?? '', correctedBy, correctedAt },
-      ],
-    }),
+    (known, { items, totals, lineIndex, previousQuantity, newQuantity, reason }, { actorId, deviceTs }) => {
+      const productName = items[lineIndex]?.name ?? '';
+      const quantities = { lineIndex, productName, previousQuantity, newQuantity, reason };
+      const correction = { ...quantities, correctedBy: actorId, correctedAt: deviceTs };
+      return { ...known, items, totals, corrections: [...(known.corrections ?? []), correction] };
+    },
   ),
 };

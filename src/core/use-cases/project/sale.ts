@@ -16,7 +16,10 @@ import {
 const shelf: Shelf<SaleReadModel> = {
   id: 'saleId',
   find: (store, id) => store.getSaleById(id),
-  save: (store, sale) => store.saveSale(sale),
+  async save(store, sale) {
+    for (const { fiscal } of [sale, ...(sale.advances ?? [])]) await observeFiscalNumber(store, sale.tenantId, fiscal);
+    await store.saveSale(sale);
+  },
 };
 
 const SALE: Expected<SaleReadModel> = {
@@ -66,14 +69,12 @@ const paymentAdded: Projector = async (store, event) => {
   const { tenantId } = event;
   const sale = saleOf(event);
   await observeNumber(store, tenantId, 'sale', sale.documentNumber);
-  await observeFiscalNumber(store, tenantId, sale.fiscal);
-  for (const { documentNumber, fiscal } of sale.advances ?? []) {
+  for (const { documentNumber } of sale.advances ?? []) {
     await observeNumber(store, tenantId, 'sale_advance', documentNumber);
-    await observeFiscalNumber(store, tenantId, fiscal);
   }
   const known = await store.getSaleById(sale.saleId);
   const advances = keepAdvances(known?.advances, sale.advances);
-  await store.saveSale({
+  await shelf.save(store, {
     ...sale,
     items: keepCovered(known?.items ?? [], sale.items),
     payments: keepPayments(known?.payments ?? [], sale.payments),

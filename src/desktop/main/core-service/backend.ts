@@ -10,13 +10,17 @@ export interface BackendRequest {
   body?: unknown;
   /** Without one the request waits as long as the line holds. */
   timeoutMs?: number;
+  /** In place of the platform's own `fetch`. */
+  fetchImpl?: typeof fetch;
 }
 
 /** One request to the company's backend; fails only when no answer came. */
 export function askBackend(connection: BackendConnection, path: string, request: BackendRequest = {}) {
-  const { method = 'GET', body, timeoutMs } = request;
-  return fetch(connection.baseUrl.replace(/\/+$/, '') + path, {
+  const { method = 'GET', body, timeoutMs, fetchImpl = fetch } = request;
+  return fetchImpl(connection.baseUrl.replace(/\/+$/, '') + path, {
     method,
+    // Neither the token nor the shop's data go anywhere else than to the address in the settings.
+    redirect: 'manual',
     headers: {
       authorization: `Bearer ${connection.token}`,
       ...(body === undefined ? {} : { 'content-type': 'application/json' }),

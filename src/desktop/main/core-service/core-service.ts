@@ -14,8 +14,13 @@ import type { CoreSnapshot, PullSyncState, SyncMode, SyncState, Workspace } from
 import type { EmissionPoint, PaymentMethod, TenantConfig } from '../../../core/types/tenant-config';
 import { ensureSitesForLocations } from '../../../core/use-cases/sites';
 import { ensureTenantConfig } from '../../../core/use-cases/tenant-config';
+import { MaestroLocal } from '../master-catalogue/maestro-local';
+import { reaplicarUltimaConfig } from '../sync/stored-config';
+import { Synchronisation } from '../sync/synchronisation';
+import { readTerminalLabels } from '../sync/terminal-labels';
 import { resolveBoundLocation } from './bound-location';
 import { CashierCacheStore } from './cashier-cache';
+import { refreshCashierCache } from './shift';
 import { backendConnectionOf, TerminalSettingsStore } from './terminal-settings';
 
 const TENANT_ID = 'tenant-demo';
@@ -44,6 +49,8 @@ export interface CoreServiceOptions {
   appVersion?: string;
   /** Where the company's backend answers unless the terminal's settings say otherwise. */
   defaultBackendUrl: string;
+  /** Shows a web page in the user's own browser. */
+  openExternal?: (address: string) => void;
 }
 
 /**
@@ -61,8 +68,12 @@ export class CoreService {
   /** Shifts that wait behind a locked screen, by worker. */
   readonly enPausa = new Map<string, Pick<ActiveWorker, 'workSessionId' | 'clockInTenantId'>>();
 
+  /** The company's backend and all that is exchanged with it. */
+  readonly sync = new Synchronisation(this);
+
   sqlite: SqliteCoreAdapters | null = null;
   context: CoreContext | null = null;
+  maestroLocal: MaestroLocal | null = null;
 
   currentRole: RoleCode = 'supervisor';
   activeWorker: ActiveWorker | null = null;
@@ -135,7 +146,12 @@ export class CoreService {
         clock: new SystemClock(),
         idGenerator: new SimpleIdGenerator(),
       };
+      this.maestroLocal = new MaestroLocal(sqlite.db);
+      readTerminalLabels(this);
+      void refreshCashierCache(this);
       await ensureTenantConfig(this.context, this.tenantId);
+      const newestConfig = await sqlite.eventStore.latestEvent(this.tenantId, this.tenantId, 'TenantConfigUpdated');
+      await reaplicarUltimaConfig(sqlite.tenantConfigStore, this.tenantId, newestConfig);
       await this.readTenantConfig();
       await resolveBoundLocation(this);
       ensureSitesForLocations(this.context, { tenantId: this.tenantId }).catch((error: unknown) =>
@@ -143,10 +159,16 @@ export class CoreService {
       );
       this.isInitialized = true;
       console.log('[CoreService] Initialized successfully.');
+      this.sync.start();
     } catch (error) {
       console.error('[CoreService] INIT ERROR:', error);
       this.initError = error instanceof Error ? error.message : String(error);
     }
+  }
+
+  /** The terminal closes: nothing runs on behind it. */
+  close() {
+    this.sync.stop();
   }
 
   private readTerminalSettings() {

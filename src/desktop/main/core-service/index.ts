@@ -5,9 +5,11 @@ import { catalogue } from './operations/catalogue';
 import { customers } from './operations/customers';
 import { places } from './operations/places';
 import { pricing } from './operations/pricing';
+import { purchasing } from './operations/purchasing';
 import { quotations } from './operations/quotations';
 import { sales } from './operations/sales';
 import { settings } from './operations/settings';
+import { suppliers } from './operations/suppliers';
 import { terminal } from './operations/terminal';
 import { workers } from './operations/workers';
 
@@ -23,4 +25,6 @@ export const coreOperations = (service: CoreService): CoreOperations => ({
   ...sales(service),
   ...quotations(service),
   ...places(service),
+  ...purchasing(service),
+  ...suppliers(service),
 });

@@ -1,6 +1,6 @@
 import type { CoreContext } from '../../../../core/types/context';
 import type { Asynchronous } from '../../../../core/types/operations/form';
-import type { PurchasingOperations, ReceivingRequest } from '../../../../core/types/operations/purchasing';
+import type { PurchasingOperations } from '../../../../core/types/operations/purchasing';
 import type {
   CreatePurchaseOrder,
   EndPurchaseOrder,
@@ -126,7 +126,7 @@ const receiving =
     service: CoreService,
     run: (core: CoreContext, command: Command) => Promise<Answer>,
   ) =>
-  async (request: ReceivingRequest<Command>) => {
+  async (request: Omit<Command, keyof SignedWithSeries | 'locationId'> & { locationId?: string }) => {
     const message = 'No estás habilitado para recibir en ese almacén.';
     const locationId = service.resolveOpLocation(request.locationId, message);
     const complete = { ...request, ...(await signedWithSeries(service)), locationId };

@@ -1,3 +1,4 @@
+import type { CoreContext } from '../../../../core/types/context';
 import type { Asynchronous, Request } from '../../../../core/types/operations/form';
 import type { TransfersOperations } from '../../../../core/types/operations/transfers';
 import type { TransferStock } from '../../../../core/types/transfers';
@@ -14,9 +15,7 @@ import { actorQuery, command, commandWithSeries, raising, signedWithSeries, stor
 const SHOWN_TRANSFERS = 100;
 
 export const transfers = (service: CoreService): Asynchronous<TransfersOperations> => {
-  const dispatch = <Answer>(
-    run: (core: ReturnType<CoreService['requireContext']>, command: TransferStock) => Promise<Answer>,
-  ) =>
+  const dispatch = <Answer>(run: (core: CoreContext, command: TransferStock) => Promise<Answer>) =>
     raising(service, async (request: Request<TransferStock, 'derivedFrom'>) => {
       service.assertLocationAllowed(
         request.sourceLocationId,

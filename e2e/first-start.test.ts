@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest';
+import type { CoreSnapshot } from '../src/core/types/snapshot';
+import { startTerminal } from './support/terminal';
+
+test('an empty folder becomes a shop, and is the same shop at the next start', async () => {
+  const first = await startTerminal();
+  await first.page.getByText('Mostrador').first().waitFor();
+  const states = await first.page.evaluateHandle(() => {
+    const pushed: unknown[] = [];
+    coreApi.onState((state) => pushed.push(state));
+    return pushed;
+  });
+  const before = (await first.page.evaluate(() => coreApi.getState())) as CoreSnapshot;
+  expect(before).toMatchObject({ isInitialized: true, initError: null, workspace: 'real' });
+
+  await first.page.evaluate(() => coreApi.invoke('core:createPriceList', { code: 'MAY', name: 'Mayorista' }));
+  await vi.waitFor(async () => {
+    const pushed = (await states.jsonValue()) as CoreSnapshot[];
+    expect(pushed.at(-1)?.dataVersion).toBeGreaterThan(before.dataVersion);
+  });
+  await first.close();
+
+  const second = await startTerminal({ dataDir: first.dataDir });
+  await second.page.getByText('Mostrador').first().waitFor();
+  const after = (await second.page.evaluate(() => coreApi.getState())) as CoreSnapshot;
+  expect(after.terminalId).toBe(before.terminalId);
+  expect(await second.page.evaluate(() => coreApi.invoke('core:listPriceLists'))).toMatchObject([
+    { name: 'Mayorista' },
+  ]);
+  await second.close();
+});

@@ -1,0 +1,35 @@
+import * as recordTables from '../adapters/sqlite/record-tables';
+import { canonicalJson } from '../domain/canonical-json';
+import type { TestShop } from './shop';
+
+/**
+ * What may differ: each terminal counts a promotion's units by itself, and of products, customers and places the events
+ * tell the moment a trifle later than their own terminal noted it.
+ */
+const withoutOwnFields = ({ updatedAt, unitsUsed, createdAt, ...record }: Record<string, unknown>) =>
+  'active' in record ? record : { ...record, createdAt };
+
+const byText = (one: unknown, other: unknown) => (canonicalJson(one) < canonicalJson(other) ? -1 : 1);
+
+/**
+ * All that a terminal knows of the company, for comparison with another one's: every record that travels, by its table,
+ * and the stock.
+ */
+export function companyRecords({ adapters, tenantId }: TestShop) {
+  const { cartRemovals, ...travelling } = recordTables;
+  const records = Object.values(travelling).map(({ name }) => [
+    name,
+    adapters.db
+      .prepare<[string], { model_json: string }>(`SELECT model_json FROM ${name} WHERE tenant_id = ?`)
+      .all(tenantId)
+      .map((row) => withoutOwnFields(JSON.parse(row.model_json)))
+      .sort(byText),
+  ]);
+  const stock = adapters.db
+    .prepare<[string], { product_id: string; location_id: string; ownership: string; quantity: number }>(
+      `SELECT product_id, location_id, ownership, quantity FROM core_stock_balances WHERE tenant_id = ?
+       ORDER BY product_id, location_id, ownership, consignment_agreement_id`,
+    )
+    .all(tenantId);
+  return { ...Object.fromEntries(records), stock };
+}

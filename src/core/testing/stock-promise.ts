@@ -1,0 +1,32 @@
+import { uncoveredQuantity } from '../domain/negative-sales';
+import { roundQuantity } from '../domain/rounding';
+import type { TestShop } from './shop';
+
+/** All that a command could leave behind: a refused one must leave it as it was. */
+export const stockRecords = async ({ readModelStore: store, adapters }: TestShop) => ({
+  balances: await store.listStockBalances('shop'),
+  layers: await store.listInventoryLayers('shop'),
+  movements: await store.listStockMovements('shop'),
+  adjustments: await store.listAdjustments('shop'),
+  transfers: await store.listTransfers('shop'),
+  news: await adapters.syncOutboxStore.listPending(10_000, 'shop'),
+});
+
+/**
+ * Where the stock's promise is broken: a balance is what its open layers hold less what was sold without stock, and no
+ * layer holds less than nothing.
+ */
+export async function brokenPromises({ readModelStore: store }: TestShop) {
+  const layers = await store.listInventoryLayers('shop');
+  const broken: object[] = layers.filter((layer) => !(layer.remainingQuantity >= 0));
+  for (const balance of await store.listStockBalances('shop')) {
+    const { productId, locationId, ownership, quantity } = balance;
+    const held = layers
+      .filter((one) => one.productId === productId && one.locationId === locationId && one.ownership === ownership)
+      .reduce((sum, layer) => sum + layer.remainingQuantity, 0);
+    const awaiting = ownership === 'owned' ? await store.listSalesAwaitingStock('shop', productId, locationId) : [];
+    const uncovered = awaiting.flatMap(({ items }) => items).reduce((sum, line) => sum + uncoveredQuantity(line), 0);
+    if (quantity !== roundQuantity(held - uncovered)) broken.push({ productId, locationId, quantity, held, uncovered });
+  }
+  return broken;
+}

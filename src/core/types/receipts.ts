@@ -1,0 +1,179 @@
+import type { DeliveryLocation } from './customers';
+import type { CreditInstallment, ReceiptFiscal, SaleDetraction } from './fiscal';
+import type { PurchaseItem, PurchaseStatus } from './purchases';
+import type { SaleReturnReadModel } from './returns';
+import type { DeliveryStatus, PaymentPart, SaleLine, SaleStatus, SaleTotals } from './sales';
+import type { TransferLine, TransferStatus } from './transfers';
+
+/** A sale or a delivery of a supplier, as its receipt is read, printed and worked on. Every id has its label. */
+export type ReceiptDetail = SaleReceipt | PurchaseReceipt;
+
+export type ReceiptKind = ReceiptDetail['kind'];
+
+interface Receipt extends SaleTotals {
+  id: string;
+  /** The internal number; of a held sale without one, the short id. */
+  number: string;
+  date: string;
+}
+
+/** Another sale, to be opened from this one. */
+export interface SaleLink {
+  saleId: string;
+  documentNumber?: string;
+}
+
+export interface SaleReceipt extends Receipt {
+  kind: 'venta';
+  status: SaleStatus;
+  /** The till. */
+  party: string;
+  operatorName?: string;
+  customerId?: string;
+  customerName?: string;
+  customerDoc?: string;
+  deliveryLocation?: DeliveryLocation;
+  priceListId?: string;
+  priceListName?: string;
+  locationName?: string;
+  locationAddress?: string;
+  fiscal?: ReceiptFiscal;
+  /** Paid without a comprobante, as the customer asked. */
+  fiscalOptOut?: true;
+  detraction?: SaleDetraction;
+  creditInstallments?: CreditInstallment[];
+  voided?: { reason: string; byName: string; at: string };
+  deliveryStatus?: DeliveryStatus;
+  /** Goods that came from another site. */
+  transfers?: ReceiptTransfer[];
+  layawayDays?: number;
+  /** Only advances with a comprobante of their own. */
+  advances?: ReceiptAdvance[];
+  lines: SaleReceiptLine[];
+  payments: ReceiptPayment[];
+  returns: ReceiptReturn[];
+  /** The sale that this one puts right, paid with what was returned of it. */
+  corrects?: SaleLink & { number: string };
+}
+
+export interface SaleReceiptLine
+  extends Pick<
+    SaleLine,
+    | 'productId'
+    | 'sku'
+    | 'name'
+    | 'quantity'
+    | 'unitCode'
+    | 'baseUnitCode'
+    | 'conversionFactor'
+    | 'unitPrice'
+    | 'listUnitPrice'
+    | 'promotionDiscount'
+    | 'lineTotal'
+    | 'taxRate'
+    | 'provisionalQuantity'
+    | 'provisionalReconciledQuantity'
+    | 'serialNumbers'
+  > {
+  priceAuthorizedByName?: string;
+  promotionName?: string;
+  /** In the line's unit, like `deliveredQuantity`. */
+  returnedQuantity?: number;
+  deliveredQuantity?: number;
+}
+
+/** A payment, or one part of a divided one. */
+export interface ReceiptPayment extends PaymentPart {
+  at?: string;
+  sessionId?: string;
+  /** The payment's place in the sale. */
+  paymentIndex: number;
+  split?: true;
+  splitIndex?: number;
+}
+
+export interface ReceiptAdvance {
+  /** The "AD" number. */
+  numero: string;
+  /** "B001-12". */
+  comprobante: string;
+  importe: number;
+  at: string;
+  fiscal: Pick<ReceiptFiscal, 'tipo' | 'serie' | 'numero' | 'status'>;
+}
+
+export interface ReceiptTransfer {
+  transferId: string;
+  folio: string;
+  from: string;
+  to: string;
+  /** Sums of the lines. */
+  quantity: number;
+  receivedQuantity: number;
+  lines: (Pick<TransferLine, 'productId' | 'quantity' | 'mermaQuantity'> & { receivedQuantity: number })[];
+  status: TransferStatus;
+}
+
+export interface ReceiptReturn
+  extends Pick<
+    SaleReturnReadModel,
+    'returnId' | 'documentNumber' | 'reasonCode' | 'refunds' | 'restockingFee' | 'storeCreditVoucher'
+  > {
+  date: string;
+  total: number;
+  /** The single refund of older records. */
+  refundMethod?: string;
+  refundAmount: number;
+  aplicadoAVenta?: SaleLink;
+  fiscal?: ReceiptFiscal;
+  items: { name: string; unitCode: string; quantity: number; credit: number }[];
+}
+
+export interface PurchaseReceipt extends Receipt {
+  kind: 'compra';
+  status: PurchaseStatus;
+  /** The supplier. */
+  party: string;
+  supplierId?: string;
+  supplierTaxId?: string;
+  supplierPhone?: string;
+  /** The supplier's number on the delivery. */
+  documentNumber?: string;
+  /** The supplier's invoice, while it stands. */
+  invoiceId?: string;
+  invoiceLabel?: string;
+  purchaseOrderId?: string;
+  purchaseOrderNumber?: string;
+  locationName?: string;
+  lines: PurchaseReceiptLine[];
+  payments: [];
+  corrections: {
+    productName: string;
+    previousQuantity: number;
+    newQuantity: number;
+    reason: string;
+    correctedByName: string;
+    correctedAt: string;
+  }[];
+}
+
+export interface PurchaseReceiptLine
+  extends Pick<
+    PurchaseItem,
+    | 'productId'
+    | 'sku'
+    | 'name'
+    | 'quantity'
+    | 'unitCode'
+    | 'baseUnitCode'
+    | 'conversionFactor'
+    | 'lineTotal'
+    | 'lotCode'
+    | 'expiresAt'
+    | 'serialNumbers'
+  > {
+  /** What a line unit cost, as the total has it. */
+  unitPrice: number;
+  /** Only where a delivery went to more than one place. */
+  storedIn?: string;
+}

@@ -1,0 +1,97 @@
+import { commitmentKey as positionKey } from '../domain/commitments';
+import { lotesPorProductoYAlmacen } from '../domain/perishables';
+import { sumBy } from '../domain/quantity-map';
+import {
+  buildReorderSuggestions,
+  computeReorderPointSuggestions,
+  computeTransferSuggestions,
+  demandUnitsInWindow,
+  restockedStocks,
+  withShopFloors,
+} from '../domain/reorder-suggestions';
+import { reglasDeCompra } from '../domain/sites';
+import { DEFAULT_DEMAND_PLANNING } from '../domain/tenant-config';
+import type { CoreContext } from '../types/context';
+import type { DemandParams, ReorderPointSuggestion, ReorderSuggestionRow, TransferSuggestion } from '../types/reorder';
+import type { StockBalanceReadModel } from '../types/stock';
+import type { DemandPlanning } from '../types/tenant-config';
+
+const DAY_MS = 86_400_000;
+
+const windowStart = (core: CoreContext, { windowDays }: DemandPlanning) =>
+  new Date(Date.parse(core.clock.nowISO()) - windowDays * DAY_MS).toISOString();
+
+const ownedBalances = async (core: CoreContext, tenantId: string) =>
+  (await core.readModelStore.listStockBalances(tenantId)).filter(({ ownership }) => ownership === 'owned');
+
+const byPosition = (balances: readonly StockBalanceReadModel[]) =>
+  sumBy(
+    balances,
+    ({ productId, locationId }) => positionKey(productId, locationId),
+    ({ quantity }) => quantity,
+  );
+
+/** What every location needs, by its rules and by what sold lately. A shop floor that is refilled asks for nothing. */
+export async function getReorderSuggestions(
+  core: CoreContext,
+  tenantId: string,
+  params?: DemandParams,
+): Promise<ReorderSuggestionRow[]> {
+  const store = core.readModelStore;
+  const config = await core.tenantConfigStore.getByTenantId(tenantId);
+  const planning: DemandPlanning = { ...DEFAULT_DEMAND_PLANNING, ...config?.demandPlanning, ...params };
+  const since = windowStart(core, planning);
+  const sites = await store.listSites(tenantId, true);
+  const restocked = restockedStocks(sites);
+  const { demand, onHand, lots } = withShopFloors(
+    {
+      demand: demandUnitsInWindow(await store.listSalesBetween(tenantId, since), since),
+      onHand: byPosition(await ownedBalances(core, tenantId)),
+      lots: lotesPorProductoYAlmacen(await store.listOpenInventoryLayersWithExpiry(tenantId)),
+    },
+    restocked,
+  );
+  const rules = reglasDeCompra(await store.listReorderRules(tenantId), sites);
+  const shopFloors = new Set(restocked.map(({ shopFloorId }) => shopFloorId));
+  return buildReorderSuggestions(rules, demand, onHand, planning, lots, core.clock.nowISO()).map((row) =>
+    shopFloors.has(row.locationId) ? { ...row, needsReorder: false, suggestedQty: 0 } : row,
+  );
+}
+
+/** What locations in need could get from others before anything is bought. */
+export async function getTransferSuggestions(
+  core: CoreContext,
+  tenantId: string,
+  params: DemandParams = {},
+): Promise<TransferSuggestion[]> {
+  const store = core.readModelStore;
+  const suggestions = await getReorderSuggestions(core, tenantId, params);
+  const giving = new Set((await store.listLocations(tenantId)).map(({ locationId }) => locationId));
+  // A restocked site gives from its first warehouse; the rest of its goods is there for its own shop floor.
+  for (const { otherIds } of restockedStocks(await store.listSites(tenantId, true))) {
+    for (const locationId of otherIds) giving.delete(locationId);
+  }
+  const spare = (await ownedBalances(core, tenantId)).filter(({ locationId }) => giving.has(locationId));
+  const reorderPoints = new Map(
+    suggestions.map(({ productId, locationId, reorderPoint }) => [positionKey(productId, locationId), reorderPoint]),
+  );
+  return computeTransferSuggestions(
+    suggestions,
+    byPosition(spare),
+    (productId, locationId) => reorderPoints.get(positionKey(productId, locationId)) ?? 0,
+  );
+}
+
+/** Proposes levels from sales alone; saves nothing. */
+export async function suggestReorderPoints(
+  core: CoreContext,
+  tenantId: string,
+  params: DemandParams = {},
+): Promise<ReorderPointSuggestion[]> {
+  const planning = { ...DEFAULT_DEMAND_PLANNING, ...params };
+  const sales = await core.readModelStore.listSalesBetween(tenantId, windowStart(core, planning));
+  return computeReorderPointSuggestions(
+    sales.filter(({ status }) => status === 'paid'),
+    planning,
+  );
+}

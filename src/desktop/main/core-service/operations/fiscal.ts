@@ -1,0 +1,30 @@
+import { resolveFiscalSeries } from '../../../../core/domain/document-numbers';
+import type { FiscalOperations } from '../../../../core/types/operations/fiscal';
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import { listarDetracciones, registrarDepositoDetraccion } from '../../../../core/use-cases/detracciones';
+import { logoDelNegocio } from '../../sync/business-logo';
+import { abrirPortalFiscal } from '../../sync/fiscal-portal';
+import { consultarDniFiscal, consultarRucFiscal } from '../../sync/official-names';
+import { yapeClient } from '../../sync/yape-api';
+import type { CoreService } from '../core-service';
+import { command, ofTerminal, tenantQuery } from '../forms';
+
+export const fiscal = (service: CoreService): Asynchronous<FiscalOperations> => ({
+  listFiscalEstablecimientos: () => service.sync.fiscal.listEstablishments(),
+  listSeriesFiscales: () => service.sync.fiscal.listSeries(),
+  fiscalInvoicingEnabled: async () => service.sync.fiscal.invoicingEnabled,
+  fiscalPortalUrl: async () => service.sync.fiscal.portalUrl,
+  async fiscalTerminalNumbers(tipo) {
+    const config = await service.requireContext().tenantConfigStore.getByTenantId(service.tenantId);
+    const kinds = tipo === 'boleta' || tipo === 'factura' ? [tipo] : (['boleta', 'factura'] as const);
+    return kinds.some((kind) => resolveFiscalSeries(config?.emissionPoints, service.terminalId, kind) !== undefined);
+  },
+  abrirPortalFiscal: ofTerminal(service, abrirPortalFiscal),
+  consultarRucFiscal: (ruc) => consultarRucFiscal(service.sync.connection, ruc),
+  consultarDniFiscal: (dni) => consultarDniFiscal(service.sync.connection, dni),
+  logoDelNegocio: ofTerminal(service, logoDelNegocio),
+  tablasDeDetraccion: async () => service.sync.fiscal.tablasDeDetraccion(),
+  listarDetracciones: tenantQuery(service, listarDetracciones),
+  registrarDepositoDetraccion: command(service, registrarDepositoDetraccion),
+  ...yapeClient(() => service.sync.connection),
+});

@@ -1,0 +1,56 @@
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import type { RestockOperations } from '../../../../core/types/operations/restock';
+import { generateReorderPurchaseOrders, generateReorderTransfers } from '../../../../core/use-cases/reorder-generation';
+import {
+  deleteReorderDraft,
+  listReorderDrafts,
+  listReorderRules,
+  saveReorderDraft,
+  setReorderRule,
+} from '../../../../core/use-cases/reorder-rules';
+import {
+  getReorderSuggestions,
+  getTransferSuggestions,
+  suggestReorderPoints,
+} from '../../../../core/use-cases/reorder-suggestions';
+import { claimStoreRestock, releaseStoreRestockClaim } from '../../../../core/use-cases/restock-claims';
+import { getStoreRestockControl } from '../../../../core/use-cases/restock-control';
+import { completeStoreRestock } from '../../../../core/use-cases/restock-round';
+import { getStoreCapacities, setStoreCapacities } from '../../../../core/use-cases/store-capacities';
+import { getStoreRestockList, getStoreRestockOverview } from '../../../../core/use-cases/store-restock';
+import type { CoreService } from '../core-service';
+import { actorQuery, command, idCommand, signed, tenantQuery } from '../forms';
+import { authorizeBySupervisor } from '../shift';
+
+export const restock = (service: CoreService): Asynchronous<RestockOperations> => ({
+  listReorderRules: tenantQuery(service, listReorderRules),
+  setReorderRule: command(service, setReorderRule),
+  getReorderSuggestions: tenantQuery(service, getReorderSuggestions),
+  suggestReorderPoints: tenantQuery(service, suggestReorderPoints),
+  listReorderDrafts: tenantQuery(service, listReorderDrafts),
+  saveReorderDraft: command(service, saveReorderDraft),
+  deleteReorderDraft: command(service, deleteReorderDraft),
+  generateReorderPurchaseOrders: async () =>
+    generateReorderPurchaseOrders(service.requireContext(), await signed(service)),
+  getTransferSuggestions: tenantQuery(service, getTransferSuggestions),
+  generateReorderTransfers: async () => generateReorderTransfers(service.requireContext(), await signed(service)),
+
+  getStoreRestockList: async (siteId) =>
+    getStoreRestockList(service.requireContext(), { actor: service.actor, siteId }),
+  getStoreRestockOverview: async () => getStoreRestockOverview(service.requireContext(), service.actor),
+  claimStoreRestock: command(service, claimStoreRestock),
+  releaseStoreRestockClaim: idCommand(service, 'claimId', releaseStoreRestockClaim),
+  async completeStoreRestock({ supervisorAuth, ...round }) {
+    const supervisor =
+      supervisorAuth && (await authorizeBySupervisor(service, supervisorAuth.cashierId, supervisorAuth.pin));
+    return completeStoreRestock(service.requireContext(), {
+      ...round,
+      ...(await signed(service)),
+      // Nobody else's word counts, whatever the window sent.
+      authorizedBy: supervisor?.userId,
+    });
+  },
+  getStoreCapacities: async (siteId) => getStoreCapacities(service.requireContext(), { actor: service.actor, siteId }),
+  setStoreCapacities: command(service, setStoreCapacities),
+  getStoreRestockControl: actorQuery(service, getStoreRestockControl),
+});

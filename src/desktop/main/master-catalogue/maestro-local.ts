@@ -1,0 +1,213 @@
+import type { Database } from 'better-sqlite3';
+import { isSameProduct } from '../../../core/domain/master-planning';
+import { withoutAccents } from '../../../core/domain/text';
+import type { MasterCard } from '../../../core/types/master-cards';
+
+/** A card on its way from the backend. */
+export interface DownloadedCard extends Partial<MasterCard> {
+  gtin: string;
+  name: string;
+  updatedAt: string;
+  /** Withdrawn from the catalogue. */
+  gone?: boolean;
+}
+
+/** The last card applied: the download goes on behind it. */
+export interface MasterCursor {
+  updatedAt: string;
+  gtin: string;
+}
+
+interface CardRow {
+  gtin: string;
+  name: string;
+  brand: string | null;
+  manufacturer: string | null;
+  category: string | null;
+  subcategory: string | null;
+  content_value: number | null;
+  content_unit: string | null;
+  container: string | null;
+  base_gtin: string | null;
+  pack_size: number | null;
+  rubro: string | null;
+}
+
+const cardOf = ({ content_value, content_unit, base_gtin, pack_size, ...card }: CardRow): MasterCard => ({
+  gtin: card.gtin,
+  name: card.name,
+  brand: card.brand,
+  manufacturer: card.manufacturer,
+  category: card.category,
+  subcategory: card.subcategory,
+  contentValue: content_value,
+  contentUnit: content_unit,
+  container: card.container,
+  baseGtin: base_gtin,
+  packSize: pack_size,
+  rubro: card.rubro,
+});
+
+const sortName = (name: string) => withoutAccents(name).toLowerCase();
+
+/** The words of a name between blanks, so that " lech" finds "leche" and "eche" finds nothing. */
+const needleOf = (text: string) =>
+  ` ${sortName(text)
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()} `;
+
+const PACK_NAME = /\b(?:(?:six|four|two|tri|twelve)\s?)?pack\b|\b(?:paquete|docena|display)\b/i;
+
+const between = (low: number, value: number, high: number) => Math.min(high, Math.max(low, Math.trunc(value) || low));
+
+const CARD_COLUMNS = [
+  'gtin',
+  'name',
+  'name_norm',
+  'brand',
+  'manufacturer',
+  'category',
+  'subcategory',
+  'content_value',
+  'content_unit',
+  'container',
+  'base_gtin',
+  'pack_size',
+  'rubro',
+];
+
+/**
+ * The terminal's copy of the catalogue that all shops share: what a barcode is, without asking anybody. It is no data
+ * of the business and doesn't travel with its events.
+ */
+export class MaestroLocal {
+  constructor(private readonly db: Database) {}
+
+  estado() {
+    const count = this.db.prepare<[], { fichas: number }>('SELECT count(*) AS fichas FROM master_products').get();
+    return { fichas: count?.fichas ?? 0, sincronizadoEn: this.state()?.synced_at ?? null };
+  }
+
+  /** Whether it can answer by itself: a download has once reached the end. */
+  get disponible() {
+    if (!this.state()?.synced_at) return false;
+    return this.db.prepare('SELECT 1 FROM master_products LIMIT 1').get() !== undefined;
+  }
+
+  byGtin(code: string): MasterCard | null {
+    return this.cards('gtin = ?', code.trim())[0] ?? null;
+  }
+
+  /** The single units that go with a pack: the one it names, else those that read like it. */
+  looseSiblings(card: MasterCard, max = 5): MasterCard[] {
+    const { gtin, name, baseGtin, brand, contentValue, contentUnit } = card;
+    if (baseGtin) return this.cards('gtin = ?', baseGtin);
+    if (!brand || !contentValue || !contentUnit) return [];
+    return this.cards(
+      'brand = ? AND content_value = ? AND content_unit = ? AND gtin <> ? ORDER BY length(name), name LIMIT 40',
+      brand,
+      contentValue,
+      contentUnit,
+      gtin,
+    )
+      .filter((candidate) => !PACK_NAME.test(candidate.name) && isSameProduct(name, candidate.name))
+      .slice(0, between(1, max, 20));
+  }
+
+  /** A barcode, or words of which each begins a word of the name. */
+  search(text: string, limit: number): MasterCard[] {
+    const wanted = text.trim();
+    if (/^\d{6,14}$/.test(wanted)) return this.cards('gtin = ?', wanted);
+    const words = needleOf(wanted).split(' ').filter(Boolean);
+    if (words.length === 0) return [];
+    const matches = words.map(() => 'instr(needle, ?) > 0').join(' AND ');
+    return this.cards(
+      `gtin IN (SELECT gtin FROM master_products_fts WHERE ${matches}) ORDER BY name_norm, gtin LIMIT ?`,
+      ...words.map((word) => ` ${word}`),
+      between(1, limit, 50),
+    );
+  }
+
+  /** Takes over one page of the download, all or nothing; answers where to go on, or null at the end. */
+  aplicarDelta(cards: readonly DownloadedCard[], complete: boolean): MasterCursor | null {
+    const last = cards.at(-1);
+    if (!last) {
+      if (complete) this.marcarSincronizado();
+      return null;
+    }
+    const { gtin, updatedAt } = last;
+    this.db
+      .transaction(() => {
+        const save = this.db.prepare(
+          `INSERT OR REPLACE INTO master_products (${CARD_COLUMNS.join(', ')})
+           VALUES (${CARD_COLUMNS.map(() => '?').join(', ')})`,
+        );
+        const saveNeedle = this.db.prepare('INSERT OR REPLACE INTO master_products_fts (gtin, needle) VALUES (?, ?)');
+        const remove = this.db.prepare('DELETE FROM master_products WHERE gtin = ?');
+        const removeNeedle = this.db.prepare('DELETE FROM master_products_fts WHERE gtin = ?');
+        for (const card of cards) {
+          if (card.gone) {
+            remove.run(card.gtin);
+            removeNeedle.run(card.gtin);
+          } else {
+            save.run(...valuesOf(card));
+            saveNeedle.run(card.gtin, needleOf(card.name));
+          }
+        }
+        this.db
+          .prepare(
+            `INSERT INTO master_sync_state (id, updated_at, gtin, synced_at) VALUES (1, ?, ?, ?)
+             ON CONFLICT (id) DO UPDATE SET updated_at = excluded.updated_at, gtin = excluded.gtin,
+               synced_at = coalesce(excluded.synced_at, synced_at)`,
+          )
+          .run(updatedAt, gtin, complete ? new Date().toISOString() : null);
+      })
+      .immediate();
+    return complete ? null : { updatedAt, gtin };
+  }
+
+  marcarSincronizado() {
+    this.db
+      .prepare(
+        `INSERT INTO master_sync_state (id, synced_at) VALUES (1, ?)
+         ON CONFLICT (id) DO UPDATE SET synced_at = excluded.synced_at`,
+      )
+      .run(new Date().toISOString());
+  }
+
+  cursor(): MasterCursor | null {
+    const state = this.state();
+    return state?.updated_at ? { updatedAt: state.updated_at, gtin: state.gtin ?? '' } : null;
+  }
+
+  private state() {
+    return this.db
+      .prepare<[], { updated_at: string | null; gtin: string | null; synced_at: string | null }>(
+        'SELECT updated_at, gtin, synced_at FROM master_sync_state WHERE id = 1',
+      )
+      .get();
+  }
+
+  private cards(condition: string, ...values: (string | number)[]) {
+    return this.db
+      .prepare<(string | number)[], CardRow>(`SELECT * FROM master_products WHERE ${condition}`)
+      .all(...values)
+      .map(cardOf);
+  }
+}
+
+const valuesOf = (card: DownloadedCard) => [
+  card.gtin,
+  card.name,
+  sortName(card.name),
+  card.brand ?? null,
+  card.manufacturer ?? null,
+  card.category ?? null,
+  card.subcategory ?? null,
+  card.contentValue ?? null,
+  card.contentUnit ?? null,
+  card.container ?? null,
+  card.baseGtin ?? null,
+  card.packSize ?? null,
+  card.rubro ?? null,
+];

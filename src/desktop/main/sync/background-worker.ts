@@ -1,0 +1,76 @@
+import type { SyncState } from '../../../core/types/snapshot';
+
+const OFFLINE = ['fetch failed', 'failed to fetch', 'econnrefused', 'enotfound', 'network error', 'socket hang up'];
+
+/** A failure as the user reads it: a line that is down is no fault, and nothing is lost. */
+export function syncErrorMessage(error: unknown) {
+  const message = error instanceof Error ? error.message : String(error);
+  return OFFLINE.some((sign) => message.toLowerCase().includes(sign))
+    ? 'Sin conexión con el servidor. Las ventas se siguen registrando y se envían solas al volver la conexión.'
+    : message;
+}
+
+/**
+ * Runs a cycle again and again. One that fails is tried again at the next tick; a tick that finds one still running is
+ * skipped.
+ */
+export abstract class BackgroundWorker<State extends SyncState> {
+  private timer: NodeJS.Timeout | null = null;
+  private inFlight = false;
+  private readonly listeners = new Set<(state: State) => void>();
+
+  constructor(
+    private readonly name: string,
+    private state: State,
+  ) {}
+
+  /** Answers what changed in the state. */
+  protected abstract cycle(): Promise<Partial<State>>;
+
+  start(intervalMs: number) {
+    if (this.timer) return;
+    this.timer = setInterval(() => void this.runOnce(), intervalMs);
+    void this.runOnce();
+    console.log(`Background ${this.name} started.`);
+  }
+
+  /** A cycle that is under way comes to its end. */
+  stop() {
+    if (this.timer) clearInterval(this.timer);
+    this.timer = null;
+  }
+
+  getState(): State {
+    return { ...this.state };
+  }
+
+  /** Calls the listener at once; answers how to end the subscription. */
+  subscribe(listener: (state: State) => void) {
+    this.listeners.add(listener);
+    listener(this.getState());
+    return () => {
+      this.listeners.delete(listener);
+    };
+  }
+
+  async runOnce() {
+    if (this.inFlight) return;
+    this.inFlight = true;
+    try {
+      this.change({ status: 'syncing' });
+      const done = await this.cycle();
+      this.change({ status: 'idle', lastError: null, ...done });
+    } catch (error) {
+      const lastError = syncErrorMessage(error);
+      console.error(`${this.name} Error:`, lastError);
+      this.change({ status: 'error', lastError });
+    } finally {
+      this.inFlight = false;
+    }
+  }
+
+  private change(changes: Partial<SyncState>) {
+    this.state = { ...this.state, ...changes };
+    for (const listener of this.listeners) listener(this.getState());
+  }
+}

@@ -1,0 +1,35 @@
+import type { PortalOpened } from '../../../core/types/backend-services';
+import { askBackend } from '../core-service/backend';
+import { listCashiers } from '../core-service/cashier-admin';
+import type { CoreService } from '../core-service/core-service';
+import { isRecord } from '../core-service/json-file';
+import { isWebAddress } from './fiscal-series';
+
+/** Opens the invoicing service's own pages in the user's browser, signed in as the worker where it knows them. */
+export async function abrirPortalFiscal(service: CoreService): Promise<PortalOpened> {
+  const { connection } = service.sync;
+  if (!connection) return { ok: false, error: 'Esta terminal no está conectada a un servidor.' };
+  try {
+    const email = await workerEmail(service);
+    const answer = await askBackend(connection, '/v1/fiscal/portal', { method: 'POST', body: email ? { email } : {} });
+    const received: unknown = await answer.json().catch(() => ({}));
+    const { url, usuario, message, error } = isRecord(received) ? received : {};
+    if (!answer.ok || !url) {
+      return { ok: false, error: String(message || error || `El backend respondió ${answer.status}.`) };
+    }
+    // Any other kind of address would start a program.
+    if (!isWebAddress(url))
+      return { ok: false, error: 'El backend respondió una dirección que no es de una página web.' };
+    service.options.openExternal?.(url);
+    return { ok: true, ...(typeof usuario === 'string' && { usuario }) };
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+async function workerEmail(service: CoreService) {
+  const userId = service.activeWorker?.userId;
+  if (!userId) return null;
+  const workers = await listCashiers(service).catch(() => null);
+  return workers?.find(({ cashierId }) => cashierId === userId)?.email;
+}

@@ -1,0 +1,53 @@
+import type { DomainEvent } from '../../../core/types/events';
+import { askBackend, type BackendRequest } from '../core-service/backend';
+import { isRecord } from '../core-service/json-file';
+import type { BackendConnection } from '../core-service/terminal-settings';
+
+export type ClientOptions = BackendConnection & Pick<BackendRequest, 'fetchImpl'>;
+
+const EVENTS = '/v1/sync/events';
+
+async function asJson(answer: Response, action: string) {
+  if (!answer.ok) throw new Error(`${action} failed: HTTP ${answer.status} ${await answer.text().catch(() => '')}`);
+  const body: unknown = await answer.json();
+  return isRecord(body) ? body : {};
+}
+
+/** Hands this terminal's events to the backend. */
+export class HttpSyncClient {
+  constructor(private readonly options: ClientOptions) {}
+
+  /** The ids of the events that the backend has taken. */
+  async push(events: readonly DomainEvent[]): Promise<string[]> {
+    if (events.length === 0) return [];
+    const { fetchImpl } = this.options;
+    const answer = await askBackend(this.options, EVENTS, { method: 'POST', body: { events }, fetchImpl });
+    const { accepted } = await asJson(answer, 'sync push');
+    return Array.isArray(accepted)
+      ? accepted.flatMap((event) => (isRecord(event) && typeof event.eventId === 'string' ? [event.eventId] : []))
+      : [];
+  }
+}
+
+/** The next events of the company, as they came over the line. */
+export interface PulledPage {
+  events: unknown[];
+  /** The backend's position of the last of them. */
+  cursor: number;
+  hasMore: boolean;
+}
+
+export class HttpPullClient {
+  constructor(private readonly options: ClientOptions) {}
+
+  async pull(since: number, limit: number): Promise<PulledPage> {
+    const query = `?since=${encodeURIComponent(since)}&limit=${encodeURIComponent(limit)}`;
+    const answer = await askBackend(this.options, EVENTS + query, { fetchImpl: this.options.fetchImpl });
+    const { events, cursor, hasMore } = await asJson(answer, 'sync pull');
+    return {
+      events: Array.isArray(events) ? events : [],
+      cursor: typeof cursor === 'number' ? cursor : since,
+      hasMore: Boolean(hasMore),
+    };
+  }
+}

@@ -1,0 +1,24 @@
+import type { DomainEvent } from '../../../core/types/events';
+import type { TenantConfigStore } from '../../../core/types/ports';
+import type { TenantConfig } from '../../../core/types/tenant-config';
+import { saveConfigOf } from '../../../core/use-cases/project/tenant';
+
+/**
+ * Takes over the newest configuration that the event log knows, where the stored one is older or as old: an earlier
+ * version of the terminal may have stored it without the fields that it didn't know. Nothing when there is none.
+ */
+export async function reaplicarUltimaConfig(
+  store: TenantConfigStore,
+  tenantId: string,
+  newest: DomainEvent | null,
+): Promise<TenantConfig | null> {
+  if (!newest?.deviceTs || !newest.payload) return null;
+  try {
+    await saveConfigOf({ ...newest, tenantId }, store);
+    return await store.getByTenantId(tenantId);
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error);
+    console.error('[CoreService] no se pudo re-aplicar la última configuración:', message);
+    return null;
+  }
+}

@@ -1,0 +1,40 @@
+import type { PullSyncState } from '../../../core/types/snapshot';
+import { BackgroundWorker } from './background-worker';
+import type { HttpPullClient } from './http-clients';
+import { applyRemoteEvents, type PullStores } from './remote-events';
+import { NOTHING_SENT } from './sync-worker';
+
+/** Where a long backlog pauses until the next cycle. */
+const MAX_PAGES = 50;
+
+export const NOTHING_RECEIVED: PullSyncState = { ...NOTHING_SENT, lastNewCount: 0 };
+
+/** Fetches what the company's other terminals did. */
+export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
+  constructor(
+    private readonly stores: PullStores,
+    private readonly client: Pick<HttpPullClient, 'pull'>,
+    private readonly tenantId: string,
+    private readonly pageSize = 200,
+  ) {
+    super('SyncPullWorker', NOTHING_RECEIVED);
+  }
+
+  override start(intervalMs = 15_000) {
+    super.start(intervalMs);
+  }
+
+  protected async cycle() {
+    let cursor = await this.stores.pullCursorStore.getCursor(this.tenantId);
+    let lastBatchSize = 0;
+    let lastNewCount = 0;
+    for (let page = 0; page < MAX_PAGES; page++) {
+      const { events, cursor: next, hasMore } = await this.client.pull(cursor, this.pageSize);
+      lastNewCount += await applyRemoteEvents(this.stores, this.tenantId, events, next);
+      lastBatchSize += events.length;
+      cursor = next;
+      if (!hasMore) break;
+    }
+    return { lastSyncAt: new Date().toISOString(), lastBatchSize, lastNewCount };
+  }
+}

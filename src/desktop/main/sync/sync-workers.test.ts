@@ -1,0 +1,189 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { createTestShop, type TestShop } from '../../../core/testing/shop';
+import type { DomainEvent } from '../../../core/types/events';
+import { createCategory } from '../../../core/use-cases/categories';
+import { startTestBackend, type TestBackend } from '../testing/backend';
+import { HttpPullClient, HttpSyncClient } from './http-clients';
+import { ownEvents } from './own-events';
+import { SyncPullWorker } from './sync-pull-worker';
+import { SyncWorker } from './sync-worker';
+
+let backend: TestBackend;
+let shop: TestShop;
+const logged = vi.fn();
+
+beforeEach(async () => {
+  logged.mockReset();
+  vi.spyOn(console, 'log').mockImplementation(logged);
+  vi.spyOn(console, 'error').mockImplementation(logged);
+  backend = await startTestBackend({ token: 'secret' });
+  shop = await createTestShop();
+});
+afterEach(() => backend.close());
+
+const pusher = (options = {}) =>
+  new SyncWorker(
+    shop.adapters,
+    new HttpSyncClient({ baseUrl: `${backend.url}//`, token: 'secret', ...options }),
+    'shop',
+  );
+
+function puller(pageSize?: number) {
+  const { adapters } = shop;
+  const stores = { ...adapters, pullCursorStore: adapters.syncPullCursorStore, ownEvents: ownEvents(adapters.db) };
+  return new SyncPullWorker(stores, new HttpPullClient({ baseUrl: backend.url, token: 'secret' }), 'shop', pageSize);
+}
+
+const anEvent = (number: number, fields: Partial<DomainEvent> = {}): DomainEvent => ({
+  tenantId: 'shop',
+  eventId: `event-${number}`,
+  idempotencyKey: `event-${number}`,
+  aggregateId: `category-${number}`,
+  aggregateType: 'category',
+  schemaVersion: '1',
+  type: 'CategoryCreated',
+  payload: { categoryId: `category-${number}`, code: `C${number}`, name: `Categoría ${number}` },
+  deviceTs: '2026-01-05T10:00:00.000Z',
+  actorId: 'admin',
+  terminalId: 'till-2',
+  ...fields,
+});
+
+const manyEvents = (count: number, fields?: Partial<DomainEvent>) =>
+  Array.from({ length: count }, (_, number) => anEvent(number, fields));
+
+const pending = () => shop.adapters.eventStore.countPending('shop');
+const cursor = () => shop.adapters.syncPullCursorStore.getCursor('shop');
+const categories = async () => (await shop.readModelStore.listCategories('shop', true)).length;
+
+it('sends a backlog in batches, oldest first, and nothing of the practice company', async () => {
+  await shop.syncQueue.enqueue([...manyEvents(120), anEvent(999, { tenantId: 'shop-practica' })]);
+  const worker = pusher();
+  const sizes: number[] = [];
+  for (let cycle = 0; cycle < 4; cycle++) {
+    await worker.runOnce();
+    sizes.push(worker.getState().lastBatchSize);
+  }
+  expect(sizes).toEqual([50, 50, 20, 0]);
+  expect(backend.events).toEqual(manyEvents(120));
+  expect(backend.requests.map(({ path }) => path)).toEqual(Array(3).fill('/v1/sync/events'));
+});
+
+it('keeps what the backend did not acknowledge and offers it again', async () => {
+  await shop.syncQueue.enqueue(manyEvents(2));
+  const worker = pusher();
+  backend.line = () => 'drops the answer';
+  await worker.runOnce();
+  expect(worker.getState()).toMatchObject({
+    status: 'error',
+    lastSyncAt: null,
+    lastError: expect.stringContaining('Sin conexión con el servidor. Las ventas se siguen registrando'),
+  });
+  expect(await pending()).toBe(2);
+  backend.line = () => 'good';
+  await worker.runOnce();
+  expect(worker.getState()).toMatchObject({ status: 'idle', lastError: null, lastBatchSize: 2 });
+  expect(backend.events).toHaveLength(2);
+});
+
+it('tells a refusal with its status, and never writes the token down', async () => {
+  await shop.syncQueue.enqueue(manyEvents(1));
+  const worker = pusher({ token: 'stolen' });
+  await worker.runOnce();
+  expect(worker.getState().lastError).toBe('sync push failed: HTTP 401 {"message":"token"}');
+  expect(JSON.stringify(logged.mock.calls)).not.toMatch(/stolen|secret/);
+});
+
+it('follows no redirection with the token and the sales', async () => {
+  await shop.syncQueue.enqueue(manyEvents(1));
+  const elsewhere = await startTestBackend();
+  const fetchImpl: typeof fetch = (address, init) => fetch(String(address).replace('/v1/sync/events', '/moved'), init);
+  backend.answers['/moved'] = () => ({ status: 307, headers: { location: `${elsewhere.url}/v1/sync/events` } });
+  const worker = pusher({ fetchImpl });
+  await worker.runOnce();
+  expect(worker.getState().lastError).toContain('HTTP 307');
+  expect(elsewhere.requests).toEqual([]);
+  await elsewhere.close();
+});
+
+it('runs one cycle at a time and shows each state', async () => {
+  await shop.syncQueue.enqueue(manyEvents(1));
+  backend.delayMs = 50;
+  const worker = pusher();
+  const states: string[] = [];
+  const unsubscribe = worker.subscribe(({ status }) => states.push(status));
+  await Promise.all([worker.runOnce(), worker.runOnce()]);
+  unsubscribe();
+  await worker.runOnce();
+  expect(states).toEqual(['idle', 'syncing', 'idle']);
+  expect(backend.requests).toHaveLength(1);
+});
+
+it('fetches page by page, stores what is new once, and sends none of it back', async () => {
+  backend.events = manyEvents(25);
+  const worker = puller(10);
+  await worker.runOnce();
+  expect(worker.getState()).toMatchObject({ status: 'idle', lastBatchSize: 25, lastNewCount: 25 });
+  expect(backend.requests.map(({ path }) => path.split('?')[1])).toEqual([
+    'since=0&limit=10',
+    'since=10&limit=10',
+    'since=20&limit=10',
+  ]);
+  expect(await categories()).toBe(25);
+  expect(await pending()).toBe(0);
+  await shop.adapters.syncPullCursorStore.setCursor('shop', 0);
+  await worker.runOnce();
+  expect(worker.getState()).toMatchObject({ lastBatchSize: 25, lastNewCount: 0 });
+  expect(await cursor()).toBe(25);
+});
+
+it('passes over what nobody can read and goes on behind it', async () => {
+  const strange = [
+    null,
+    'text',
+    { eventId: 'no envelope' },
+    anEvent(1, { tenantId: 'another-company' }),
+    anEvent(2, { aggregateType: 'spaceship', type: 'SpaceshipLaunched' }),
+    anEvent(3, { type: 'toString' }),
+    anEvent(4, { payload: null }),
+    anEvent(5, { payload: { categoryId: { $gt: '' }, code: 'X', name: 'X' } }),
+    anEvent(6, {
+      aggregateType: 'inventory',
+      type: 'StockMovementRecorded',
+      payload: { movement: { quantity: 'NaN' } },
+    }),
+    anEvent(7, { aggregateType: 'tenant', type: 'TenantConfigUpdated', payload: { paymentMethods: 'none' } }),
+  ];
+  backend.events = [...strange, anEvent(8)];
+  const worker = puller();
+  await worker.runOnce();
+  expect(worker.getState()).toMatchObject({ status: 'idle', lastError: null });
+  expect(await cursor()).toBe(strange.length + 1);
+  expect((await shop.readModelStore.listCategories('shop', true)).map(({ code }) => code)).toEqual(['C8']);
+  expect((await shop.tenantConfigStore.getByTenantId('shop'))?.paymentMethods).not.toBe('none');
+});
+
+it('takes back a page that could not be stored whole, and keeps the pages before it', async () => {
+  backend.events = manyEvents(6);
+  const { saveCategory } = shop.adapters.readModelStore;
+  const save = vi.spyOn(shop.adapters.readModelStore, 'saveCategory').mockImplementation((category) => {
+    if (category.categoryId === 'category-3') throw new Error('disk I/O error');
+    return saveCategory(category);
+  });
+  const worker = puller(2);
+  await worker.runOnce();
+  expect(worker.getState()).toMatchObject({ status: 'error', lastError: 'disk I/O error', lastNewCount: 0 });
+  expect([await cursor(), await categories()]).toEqual([2, 2]);
+  save.mockRestore();
+  await worker.runOnce();
+  expect([await cursor(), await categories()]).toEqual([6, 6]);
+});
+
+it('gives own events back their place: neither stored nor followed twice', async () => {
+  await createCategory(shop, { ...shop.as('admin'), code: 'A', name: 'Abarrotes' });
+  await pusher().runOnce();
+  const worker = puller();
+  await worker.runOnce();
+  expect(worker.getState()).toMatchObject({ lastBatchSize: 1, lastNewCount: 0 });
+  expect(await categories()).toBe(1);
+});

@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { companyRecords } from '../../../core/testing/company-records';
+import { sell, units } from '../../../core/testing/selling';
+import { createTestShop, type TestShop } from '../../../core/testing/shop';
+import { openCashSession } from '../../../core/use-cases/cash-sessions';
+import { createCustomer, updateCustomer } from '../../../core/use-cases/customers';
+import { createProduct, deactivateProduct, updateProduct } from '../../../core/use-cases/products';
+import { recordStockEntry, recordStockExit } from '../../../core/use-cases/stock-entries';
+import { voidSale } from '../../../core/use-cases/void-sale';
+import { type Line, startTestBackend, type TestBackend } from '../testing/backend';
+import { HttpPullClient, HttpSyncClient } from './http-clients';
+import { ownEvents } from './own-events';
+import { SyncPullWorker } from './sync-pull-worker';
+import { SyncWorker } from './sync-worker';
+
+interface Till extends TestShop {
+  push: SyncWorker;
+  pull: SyncPullWorker;
+}
+
+let backend: TestBackend;
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  backend = await startTestBackend();
+});
+afterEach(() => backend.close());
+
+async function openTill(terminalId: string): Promise<Till> {
+  const shop = await createTestShop({ terminalId, config: { saleNegativePolicy: 'allow_provisional' } });
+  const connection = { baseUrl: backend.url, token: terminalId };
+  const { adapters } = shop;
+  const stores = { ...adapters, pullCursorStore: adapters.syncPullCursorStore, ownEvents: ownEvents(adapters.db) };
+  await openCashSession(shop, { ...shop.as('cashier'), openingAmount: 0 });
+  return {
+    ...shop,
+    push: new SyncWorker(adapters, new HttpSyncClient(connection), shop.tenantId),
+    pull: new SyncPullWorker(stores, new HttpPullClient(connection), shop.tenantId),
+  };
+}
+
+const pendingOf = (till: Till) => till.adapters.eventStore.countPending(till.tenantId);
+
+/** Until every till has sent what it did and heard of everything. */
+async function exchange(tills: Till[]) {
+  const cursorOf = (till: Till) => till.adapters.syncPullCursorStore.getCursor(till.tenantId);
+  for (let round = 0; round < 200; round++) {
+    for (const till of tills) {
+      await till.push.runOnce();
+      await till.pull.runOnce();
+    }
+    const pending = await Promise.all(tills.map(pendingOf));
+    const cursors = await Promise.all(tills.map(cursorOf));
+    if (pending.every((count) => count === 0) && cursors.every((cursor) => cursor === backend.events.length)) return;
+  }
+  throw new Error('The tills never came to rest.');
+}
+
+const NEW_PRODUCT = { baseUnitCode: 'NIU', salePrice: 10 };
+
+/** A line that loses every third answer and sometimes gives an old one again. */
+function badLine() {
+  let count = 0;
+  const lines: Line[] = ['good', 'drops the answer', 'good', 'good', 'repeats the last answer'];
+  return () => lines[count++ % lines.length] ?? 'good';
+}
+
+it('tills that sell from one shelf while offline end with the same stock, documents and customers', async () => {
+  const tills = await Promise.all(['till-1', 'till-2', 'till-3'].map(openTill));
+  const [first, second, third] = tills as [Till, Till, Till];
+  const arroz = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const leche = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Leche' });
+  const rosa = await createCustomer(first, { ...first.as('cashier'), code: 'R', name: 'Rosa' });
+  const enter = (till: Till, productId: string, quantity: number) =>
+    recordStockEntry(till, { ...till.as('admin'), productId, locationId: 'tienda', quantity, unitCost: 5 });
+  await enter(first, arroz.productId, 10);
+  await exchange(tills);
+
+  // Nobody hears of the others: 12 kilos are sold of 10, and three people correct the same records.
+  const sold = await sell(first, [units(arroz.productId, 4)]);
+  await sell(second, [units(arroz.productId, 5)], { terminalSeries: '02' }, { terminalSeries: '02' });
+  await sell(third, [units(arroz.productId, 3)], { terminalSeries: '03' }, { terminalSeries: '03' });
+  await voidSale(first, { ...first.as('admin'), saleId: sold.saleId, reason: 'Se equivocó' });
+  await sell(first, [units(arroz.productId, 4)]);
+  await enter(second, leche.productId, 6);
+  await recordStockExit(third, {
+    ...third.as('admin'),
+    productId: arroz.productId,
+    locationId: 'tienda',
+    quantity: 1,
+    exitType: 'danado',
+  });
+  for (const [index, till] of tills.entries()) {
+    const { customerId } = rosa;
+    const { productId } = leche;
+    await updateCustomer(till, { ...till.as('cashier'), customerId, phone: `99999999${index}`, name: `Rosa ${index}` });
+    await updateProduct(till, { ...till.as('admin'), productId, salePrice: 20 + index });
+  }
+  await deactivateProduct(second, { ...second.as('admin'), productId: leche.productId });
+
+  backend.line = badLine();
+  backend.pageSize = 7;
+  await exchange(tills);
+
+  const company = companyRecords(first);
+  expect(companyRecords(second)).toEqual(company);
+  expect(companyRecords(third)).toEqual(company);
+  const onShelf = await first.readModelStore.getStockBalance('shop', arroz.productId, 'tienda');
+  expect(onShelf?.quantity).toBe(10 - 4 - 5 - 3 - 1);
+  expect(await first.readModelStore.listSales('shop')).toHaveLength(4);
+  // What the backend heard last holds, whatever the tills' clocks say.
+  expect(await first.readModelStore.getCustomerById(rosa.customerId)).toMatchObject({ name: 'Rosa 2' });
+  expect(await first.readModelStore.getProductById(leche.productId)).toMatchObject({ active: false });
+  expect(new Set(backend.events.map((event) => (event as { eventId: string }).eventId)).size).toBe(
+    backend.events.length,
+  );
+});

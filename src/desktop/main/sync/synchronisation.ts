@@ -1,0 +1,104 @@
+import type { SqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters';
+import { resolveBoundLocation } from '../core-service/bound-location';
+import type { CoreService } from '../core-service/core-service';
+import { type BackendConnection, backendConnectionOf } from '../core-service/terminal-settings';
+import { arrancarSyncMaestro } from '../master-catalogue/master-download';
+import { FiscalIdentity } from './fiscal-identity';
+import { HttpPullClient, HttpSyncClient } from './http-clients';
+import { ownEvents } from './own-events';
+import { SyncPullWorker } from './sync-pull-worker';
+import { NOTHING_SENT, SyncWorker } from './sync-worker';
+
+const UNNAMED_TERMINAL = 'terminal-01';
+
+/** The backend knows the terminal by the subject of its token; the token itself is checked there. */
+export function terminalIdOf(token: string) {
+  try {
+    const claims: unknown = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'));
+    const subject = typeof claims === 'object' && claims !== null && 'sub' in claims ? claims.sub : undefined;
+    return typeof subject === 'string' && subject ? `t-${subject.slice(0, 8)}` : UNNAMED_TERMINAL;
+  } catch {
+    return UNNAMED_TERMINAL;
+  }
+}
+
+/** All that runs between this terminal and its company's backend, from the start until the terminal closes. */
+export class Synchronisation {
+  /** What every request to the backend uses; null while the terminal works alone. */
+  connection: BackendConnection | null = null;
+  readonly fiscal: FiscalIdentity;
+  /** Whether this terminal has heard from the others since it started. */
+  hasPulled = false;
+
+  private readonly endings: (() => void)[] = [];
+
+  constructor(private readonly service: CoreService) {
+    this.fiscal = new FiscalIdentity(service);
+  }
+
+  start() {
+    const { service } = this;
+    const { sqlite, maestroLocal } = service;
+    const connection = backendConnectionOf(service.settingsStore.read());
+    if (!sqlite || !connection) return;
+    service.terminalId = terminalIdOf(connection.token);
+    this.connection = connection;
+    this.fiscal.start(connection);
+    this.endings.push(() => this.fiscal.stop());
+    if (maestroLocal) this.endings.push(arrancarSyncMaestro(maestroLocal, connection));
+    try {
+      this.startPush(connection, sqlite);
+      this.startPull(connection, sqlite);
+    } catch (error) {
+      const lastError = error instanceof Error ? error.message : String(error);
+      console.error('[CoreService] SyncWorker failed to start:', lastError);
+      service.syncState = { ...NOTHING_SENT, status: 'error', lastError };
+    }
+  }
+
+  /** Nothing asks the backend any more; what is under way comes to its end. */
+  stop() {
+    for (const end of this.endings.splice(0)) end();
+  }
+
+  private startPush(connection: BackendConnection, sqlite: SqliteCoreAdapters) {
+    const { service } = this;
+    const worker = new SyncWorker(sqlite, new HttpSyncClient(connection), service.realTenantId);
+    worker.subscribe((state) => {
+      service.syncState = state;
+      service.emit();
+    });
+    worker.start(5000);
+    this.endings.push(() => worker.stop());
+    service.syncMode = 'active';
+    console.log('[CoreService] SyncWorker (HTTP) started.');
+  }
+
+  private startPull(connection: BackendConnection, sqlite: SqliteCoreAdapters) {
+    const { service } = this;
+    const stores = { ...sqlite, pullCursorStore: sqlite.syncPullCursorStore, ownEvents: ownEvents(sqlite.db) };
+    const worker = new SyncPullWorker(stores, new HttpPullClient(connection), service.realTenantId);
+    worker.subscribe((state) => {
+      const done = state.status === 'idle' && state.lastSyncAt !== null;
+      const news = done && state.lastNewCount > 0;
+      if (done && !this.hasPulled) {
+        this.hasPulled = true;
+        void this.fiscal.query();
+      }
+      service.pullSyncState = state;
+      // Other terminals changed something: every open screen reads its data again.
+      if (news) service.dataVersion += 1;
+      service.emit();
+      if (news) void takeNews(service);
+    });
+    worker.start(15_000);
+    this.endings.push(() => worker.stop());
+    console.log('[CoreService] SyncPullWorker (HTTP) started.');
+  }
+}
+
+/** What the terminal itself needs of the company's settings and places may have come with them. */
+async function takeNews(service: CoreService) {
+  if (!service.locationId) await resolveBoundLocation(service).catch(() => undefined);
+  await service.reloadPaymentMethods();
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { matchedParts } from './matched-text';
+
+/** Matches stand in brackets. */
+const marked = (text: string, term: string) =>
+  matchedParts(text, term)
+    .map((part) => (part.matches ? `[${part.text}]` : part.text))
+    .join('');
+
+test.each([
+  ['PISCO JOSÉ de José', ' jose ', 'PISCO [JOSÉ] de [José]'],
+  ['Piña', 'pina', '[Piña]'],
+  // The accent as a letter of its own, as some files write it
+  ['Cafe\u0301 molido', 'cafe', '[Cafe\u0301] molido'],
+  ['aaaa', 'aaa', '[aaa]a'],
+  ['Arroz 🍚 extra', 'extra', 'Arroz 🍚 [extra]'],
+  ['Arroz', '', 'Arroz'],
+  ['Arroz', 'azúcar', 'Arroz'],
+])('%s searched for "%s"', (text, term, expected) => {
+  expect(marked(text, term)).toBe(expected);
+});

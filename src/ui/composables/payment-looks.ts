@@ -1,0 +1,43 @@
+import { DETRACTION_METHOD_DEF } from '../../core/domain/detraccion';
+import { STORE_CREDIT_METHOD_DEF } from '../../core/domain/store-credit';
+import type { PaymentMethod, PaymentMethodKind } from '../../core/types/tenant-config';
+import { usePos } from '../stores/pos-store';
+
+const LOOK_OF_KIND: Readonly<Record<PaymentMethodKind, { icon: string; color: string }>> = {
+  cash: { icon: 'cash', color: '#1f9d5b' },
+  card: { icon: 'card', color: '#5b5fd6' },
+  transfer: { icon: 'transfer', color: '#3f74e8' },
+  wallet: { icon: 'wallet', color: '#8b5cf0' },
+  credit: { icon: 'clock', color: '#e0894a' },
+  other: { icon: 'wallet', color: '#6b7785' },
+};
+
+export interface PaymentLook {
+  label: string;
+  icon: string;
+  color: string;
+  kind?: PaymentMethodKind;
+}
+
+/** The two that every business has without configuring them. */
+const BUILT_IN: readonly Partial<PaymentMethod>[] = [
+  { code: STORE_CREDIT_METHOD_DEF.code, label: STORE_CREDIT_METHOD_DEF.label, kind: 'wallet' },
+  { code: DETRACTION_METHOD_DEF.code, label: DETRACTION_METHOD_DEF.label, kind: 'other' },
+];
+
+/** How a stored payment shows. A method that is no longer configured leaves only its code. */
+export function paymentLook(methods: readonly PaymentMethod[], code: string): PaymentLook {
+  const method = [...methods, ...BUILT_IN].find((known) => known.code === code);
+  const byKind = LOOK_OF_KIND[method?.kind ?? 'other'];
+  return {
+    label: method?.label || code,
+    icon: method?.icon || byKind.icon,
+    color: method?.color || byKind.color,
+    kind: method?.kind,
+  };
+}
+
+export function usePaymentLooks() {
+  const pos = usePos();
+  return (code: string) => paymentLook(pos.paymentMethods, code);
+}

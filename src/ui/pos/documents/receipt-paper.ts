@@ -1,0 +1,176 @@
+import { deducirAnticipos } from '../../../core/domain/advances';
+import { DEFAULT_TIME_ZONE } from '../../../core/domain/calendar';
+import { formatFiscalNumber } from '../../../core/domain/document-numbers';
+import type { ReceiptFiscal } from '../../../core/types/fiscal';
+import type { PurchaseReceipt, ReceiptDetail, ReceiptPayment, SaleReceipt } from '../../../core/types/receipts';
+import { momento } from '../../composables/moments';
+import { paymentLook } from '../../composables/payment-looks';
+import { currencySymbol } from '../../composables/useMoney';
+import { useTenantConfig } from '../../composables/useTenantConfig';
+import { estadoDeLaBaja } from '../../print/estado-de-la-baja';
+import { letterhead } from '../../print/letterhead';
+import { avisosDeFactura, condicionDePago, cuotasParaTicket } from '../../print/payment-terms';
+import { fiscalCodes } from '../../print/qr-sunat';
+import { moneyText, type ReceiptPrintDoc } from '../../print/receipt-doc';
+import type { usePos } from '../../stores/pos-store';
+
+/* What the receipt of a sale or of a supplier's delivery says on paper. */
+
+type Pos = ReturnType<typeof usePos>;
+
+/** The comprobante that the customer got; a nota de venta has none. */
+export const comprobanteDe = (receipt: ReceiptDetail | null | undefined): ReceiptFiscal | undefined =>
+  receipt?.kind === 'venta' && !receipt.fiscalOptOut && receipt.fiscal?.serie && receipt.fiscal.numero
+    ? receipt.fiscal
+    : undefined;
+
+/** The name of the print job and of the PDF: "Boleta B001-00000012". */
+export function documentName(receipt: ReceiptDetail) {
+  const fiscal = comprobanteDe(receipt);
+  if (fiscal) return `${fiscal.tipo === 'factura' ? 'Factura' : 'Boleta'} ${formatFiscalNumber(fiscal)}`;
+  return `${receipt.kind === 'venta' ? 'Venta' : 'Compra'} ${receipt.number}`;
+}
+
+/** The paper's own clock is Lima's, as SUNAT reads it. */
+export const momentoEnPapel = (instant: string) => momento(instant, DEFAULT_TIME_ZONE);
+
+const CURRENCY_NAMES: Readonly<Record<string, string>> = { PEN: 'Soles', USD: 'Dólares americanos' };
+
+export function currencyName() {
+  const code = useTenantConfig().config.value.businessProfile?.currency || 'PEN';
+  return CURRENCY_NAMES[code] ?? code;
+}
+
+/** A factura's installments, as the screen and the paper show them. */
+export function cuotasDelRecibo(pos: Pos, sale: SaleReceipt) {
+  const { creditTermDays, timeZone } = useTenantConfig().config.value;
+  const isCredit = (code: string) => paymentLook(pos.paymentMethods, code).kind === 'credit';
+  const cuotas = cuotasParaTicket(sale, isCredit, creditTermDays, timeZone);
+  const onCredit = sale.payments.some(({ methodCode }) => isCredit(methodCode));
+  return { cuotas, condicion: condicionDePago({ ...sale, creditInstallments: cuotas }, onCredit) };
+}
+
+interface SalePaperOptions {
+  logo: 'ticket' | 'colour';
+  /** Cash given back, known only at the till. */
+  change?: number;
+}
+
+export async function salePaper(
+  pos: Pos,
+  sale: SaleReceipt,
+  { logo, change }: SalePaperOptions,
+): Promise<ReceiptPrintDoc> {
+  const { customerName, customerDoc, deliveryLocation, voided } = sale;
+  const fiscal = comprobanteDe(sale);
+  const codes =
+    fiscal &&
+    (await fiscalCodes(pos, {
+      ...fiscal,
+      igv: sale.taxTotal,
+      total: sale.total,
+      // A layaway is numbered when it is paid, weeks after the sale was written.
+      fechaISO: fiscal.emittedAt || sale.date,
+      docCliente: customerDoc,
+    }));
+  const { cuotas, condicion } = cuotasDelRecibo(pos, sale);
+  return {
+    title: documentName(sale),
+    ...(await letterhead(pos, { logo, address: sale.locationAddress })),
+    ...titleOf(sale, fiscal),
+    ...codes,
+    metaLine: `Código de venta: ${sale.number}`,
+    emision: {
+      fecha: momentoEnPapel(fiscal?.emittedAt || sale.date),
+      moneda: currencyName(),
+      condicionPago: condicion,
+      caja: [sale.party, sale.operatorName].filter(Boolean).join(' · '),
+    },
+    ...(customerName && { cliente: { nombre: customerName, doc: customerDoc } }),
+    ...(deliveryLocation && {
+      entrega: {
+        direccion: deliveryLocation.address,
+        distrito: deliveryLocation.district,
+        provincia: deliveryLocation.province,
+        departamento: deliveryLocation.department,
+      },
+    }),
+    ...(voided && {
+      anulacion: {
+        fecha: momentoEnPapel(voided.at),
+        motivo: voided.reason,
+        por: voided.byName,
+        estadoSunat: estadoDeLaBaja(fiscal)?.texto,
+      },
+    }),
+    lines: sale.lines,
+    ...amountsOf(pos, sale, change),
+    ...avisosDeFactura({ ...sale, creditInstallments: cuotas }, sale.total, currencySymbol()),
+  };
+}
+
+/** Nothing that still has to be paid, and nothing without a comprobante, may look like one. */
+function titleOf({ status }: SaleReceipt, fiscal: ReceiptFiscal | undefined): Partial<ReceiptPrintDoc> {
+  if (fiscal) return { fiscal };
+  return status === 'open' ? { docTitle: 'PEDIDO DE VENTA', sinDesglose: true } : { notaVenta: true };
+}
+
+/** Advances with a comprobante of their own are taken off: they were invoiced, and paid, before. */
+function amountsOf(pos: Pos, sale: SaleReceipt, change: number | undefined) {
+  const { advances = [], subtotal, taxTotal, total } = sale;
+  const deduction = deducirAnticipos(sale, advances);
+  if (!deduction) return { subtotal, taxTotal, total, ...paymentsOf(pos, sale.payments, change) };
+  const sym = currencySymbol();
+  const invoicedBefore = new Set(advances.map(({ at }) => at));
+  const isCredit = ({ methodCode }: ReceiptPayment) => paymentLook(pos.paymentMethods, methodCode).kind === 'credit';
+  const later = sale.payments.filter((payment) => isCredit(payment) || !invoicedBefore.has(payment.at ?? ''));
+  return {
+    previos: [
+      { label: 'Total de la venta', value: moneyText(sym, total) },
+      ...advances.map(({ fiscal, importe }) => ({
+        label: `Anticipo ${formatFiscalNumber(fiscal)}`,
+        value: `− ${moneyText(sym, importe)}`,
+      })),
+    ],
+    subtotal: deduction.subtotal,
+    taxTotal: deduction.igv,
+    total: deduction.aPagar,
+    ...paymentsOf(pos, later, change),
+  };
+}
+
+/** The sale keeps what stayed in the drawer; the customer handed over that and the change. */
+function paymentsOf(pos: Pos, payments: readonly ReceiptPayment[], change = 0) {
+  const printed = payments.map(({ methodCode, amount, reference }) => {
+    const { label, kind } = paymentLook(pos.paymentMethods, methodCode);
+    return { label, kind, reference, amount };
+  });
+  const cash = printed.findLast(({ kind }) => kind === 'cash');
+  if (!cash || !(change > 0)) return { payments: printed };
+  cash.amount += change;
+  return { payments: printed, change };
+}
+
+/** A delivery has the supplier at its head. */
+export function purchasePaper(purchase: PurchaseReceipt, showAmounts: boolean, practica: boolean): ReceiptPrintDoc {
+  const { supplierTaxId, supplierPhone, subtotal, taxTotal, total } = purchase;
+  const tradeName = useTenantConfig().config.value.businessProfile?.tradeName;
+  return {
+    title: documentName(purchase),
+    sym: currencySymbol(),
+    headline: purchase.party || 'Proveedor por confirmar',
+    headMeta: [
+      supplierTaxId ? `RUC: ${supplierTaxId}` : '',
+      supplierPhone ? `Tel: ${supplierPhone}` : '',
+      tradeName ? `Recibido por ${tradeName}` : '',
+    ],
+    practica,
+    docTitle: 'RECEPCIÓN DE MERCADERÍA',
+    metaLine: `Código de recepción: ${purchase.number} · ${momentoEnPapel(purchase.date)}`,
+    lines: purchase.lines,
+    showAmounts,
+    subtotal,
+    taxTotal,
+    total,
+  };
+}

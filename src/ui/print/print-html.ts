@@ -1,0 +1,49 @@
+import type { Papel, PrintResult } from '../../core/types/desktop-bridge';
+import { avisar, confirmar } from '../composables/usePrompt';
+import { bridge } from '../stores/bridge';
+import { printInFrame } from './frame-print';
+
+/*
+ * Every document of the window is a whole HTML page in a text. Here it goes to the host, and here the user hears when
+ * that failed: callers only learn whether it worked.
+ */
+
+/** Without a paper it is an 80 mm ticket. */
+export async function printHtmlDoc(html: string, papel?: Papel): Promise<boolean> {
+  const { printApi } = bridge();
+  if (!printApi) return printInFrame(html);
+  const { ok, reason } = await (papel ? printApi.printHtml(html, { papel }) : printApi.printHtml(html)).catch(failed);
+  // Whoever closed the system's dialog knows that nothing was printed.
+  if (!ok && !/cancel/i.test(reason ?? '')) tell('No se pudo imprimir', reason);
+  return ok;
+}
+
+/** `nombre` is the proposed file name, without extension. */
+export async function savePdfDoc(html: string, nombre: string, papel?: Papel): Promise<boolean> {
+  const { printApi } = bridge();
+  if (!printApi) return printInFrame(html);
+  const { ok, path, cancelado, reason } = await printApi.savePdf(html, nombre, papel).catch(failed);
+  if (!ok || !path) {
+    if (!cancelado) tell('No se pudo guardar el PDF', reason);
+    return false;
+  }
+  const file = path.split(/[\\/]/).at(-1) || path;
+  const show = await confirmar({
+    title: 'PDF guardado',
+    message: `Se guardó «${file}». Desde su carpeta lo puedes arrastrar a WhatsApp o adjuntarlo a un correo.`,
+    confirmLabel: 'Mostrar en la carpeta',
+    cancelLabel: 'Cerrar',
+  });
+  if (show) await printApi.showInFolder(path);
+  return true;
+}
+
+const failed = (error: unknown): PrintResult => ({
+  ok: false,
+  reason: error instanceof Error ? error.message : String(error),
+});
+
+/** Nobody waits for the notice to be read: the sale goes on. */
+function tell(title: string, reason: string | undefined) {
+  void avisar({ title, message: reason || 'error desconocido' });
+}
