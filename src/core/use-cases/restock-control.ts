@@ -48,6 +48,7 @@ export async function getStoreRestockControl(
     ...capacities.keys(),
     ...changes.map(({ productId }) => productId),
   ]);
+  const inBackroom = await ownedStockAt(core, tenantId, sources);
   const capacidades = new Map([...capacities].filter(([productId]) => products.has(productId)));
 
   const report = computeRestockControl({
@@ -64,9 +65,9 @@ export async function getStoreRestockControl(
       }),
     ),
     tiendaHoy: await ownedStockAt(core, tenantId, [toLocationId]),
-    almacenHoy: await ownedStockAt(core, tenantId, sources),
-    movTienda: changes.filter(({ productId }) => products.has(productId)),
-    movAlmacen: shopFloorChanges(atSources),
+    almacenHoy: new Map([...inBackroom].filter(([productId]) => products.has(productId))),
+    movTienda: changes,
+    movAlmacen: shopFloorChanges(atSources).filter(({ productId }) => products.has(productId)),
     claims: await store.listStoreRestockClaims(tenantId, siteId, desde, hasta),
     traslados: await restockTransfers(core, atStore, desde, hasta),
     turnos: await shiftsThatSold(core, tenantId, toLocationId, desde),

@@ -1,15 +1,21 @@
 import { type CashOperations, cashOperations } from './cash';
 import { type CatalogueOperations, catalogueOperations } from './catalogue';
+import { type CountsOperations, countsOperations } from './counts';
 import { type CustomersOperations, customersOperations } from './customers';
+import { type FiscalOperations, fiscalOperations } from './fiscal';
 import type { Asynchronous } from './form';
+import { type MasterOperations, masterOperations } from './master';
 import { type PlacesOperations, placesOperations } from './places';
 import { type PricingOperations, pricingOperations } from './pricing';
 import { type PurchasingOperations, purchasingOperations } from './purchasing';
 import { type QuotationsOperations, quotationsOperations } from './quotations';
+import { type ReceiptsOperations, receiptsOperations } from './receipts';
+import { type RestockOperations, restockOperations } from './restock';
 import { type SalesOperations, salesOperations } from './sales';
 import { type SettingsOperations, settingsOperations } from './settings';
 import { type SuppliersOperations, suppliersOperations } from './suppliers';
 import { type TerminalOperations, terminalOperations } from './terminal';
+import { type TransfersOperations, transfersOperations } from './transfers';
 import { type WorkersOperations, workersOperations } from './workers';
 
 /** Every operation that the window can ask of the core, by name. */
@@ -25,7 +31,13 @@ export interface Operations
     QuotationsOperations,
     PlacesOperations,
     PurchasingOperations,
-    SuppliersOperations {}
+    SuppliersOperations,
+    CountsOperations,
+    TransfersOperations,
+    ReceiptsOperations,
+    RestockOperations,
+    FiscalOperations,
+    MasterOperations {}
 
 /** How each operation's arguments travel; the channels and the window's store are made from this table. */
 export const OPERATIONS = {
@@ -41,6 +53,12 @@ export const OPERATIONS = {
   ...placesOperations,
   ...purchasingOperations,
   ...suppliersOperations,
+  ...countsOperations,
+  ...transfersOperations,
+  ...receiptsOperations,
+  ...restockOperations,
+  ...fiscalOperations,
+  ...masterOperations,
 } as const;
 
 export type OperationName = keyof Operations;

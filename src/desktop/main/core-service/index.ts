@@ -2,15 +2,21 @@ import type { CoreOperations } from '../../../core/types/operations';
 import type { CoreService } from './core-service';
 import { cash } from './operations/cash';
 import { catalogue } from './operations/catalogue';
+import { counts } from './operations/counts';
 import { customers } from './operations/customers';
+import { fiscal } from './operations/fiscal';
+import { master } from './operations/master';
 import { places } from './operations/places';
 import { pricing } from './operations/pricing';
 import { purchasing } from './operations/purchasing';
 import { quotations } from './operations/quotations';
+import { receipts } from './operations/receipts';
+import { restock } from './operations/restock';
 import { sales } from './operations/sales';
 import { settings } from './operations/settings';
 import { suppliers } from './operations/suppliers';
 import { terminal } from './operations/terminal';
+import { transfers } from './operations/transfers';
 import { workers } from './operations/workers';
 
 /** Everything that the window can ask of this terminal. */
@@ -27,4 +33,10 @@ export const coreOperations = (service: CoreService): CoreOperations => ({
   ...places(service),
   ...purchasing(service),
   ...suppliers(service),
+  ...counts(service),
+  ...transfers(service),
+  ...receipts(service),
+  ...restock(service),
+  ...fiscal(service),
+  ...master(service),
 });
