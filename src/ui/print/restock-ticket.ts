@@ -22,7 +22,8 @@ export interface RestockTicketLine {
 const STYLES = `
 .category { font-weight: bold; text-transform: uppercase }
 .line { margin-top: 4px }
-.number { white-space: pre }
+.line .row > span { display: flex }
+.number { flex: none; white-space: pre }
 .detail { padding-left: 44px; font-size: 11px }
 `;
 
@@ -34,7 +35,7 @@ export function renderRestockTicketHtml({ biz, local, fecha, groups }: RestockTi
   let position = 0;
   const lineHtml = ({ name, quantity, from, missing }: RestockTicketLine) => {
     const number = String(++position).padStart(width, '\u00a0');
-    return `<div class="line"><div class="row"><span><span class="number">${number}. [ ] </span>${esc(name)}</span>
+    return `<div class="line"><div class="row"><span><span class="number">${number}. [ ] </span><span>${esc(name)}</span></span>
       <b>${quantityText(quantity)}</b></div>
       ${from ? `<div class="detail">${esc(from)}</div>` : ''}
       ${missing > 0 ? `<div class="detail">Falta en almacén: ${quantityText(missing)}</div>` : ''}</div>`;

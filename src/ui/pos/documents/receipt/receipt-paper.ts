@@ -1,18 +1,18 @@
-import { deducirAnticipos } from '../../../core/domain/advances';
-import { DEFAULT_TIME_ZONE } from '../../../core/domain/calendar';
-import { formatFiscalNumber } from '../../../core/domain/document-numbers';
-import type { ReceiptFiscal } from '../../../core/types/fiscal';
-import type { PurchaseReceipt, ReceiptDetail, ReceiptPayment, SaleReceipt } from '../../../core/types/receipts';
-import { momento } from '../../composables/moments';
-import { paymentLook } from '../../composables/payment-looks';
-import { currencySymbol } from '../../composables/useMoney';
-import { useTenantConfig } from '../../composables/useTenantConfig';
-import { estadoDeLaBaja } from '../../print/estado-de-la-baja';
-import { letterhead } from '../../print/letterhead';
-import { avisosDeFactura, condicionDePago, cuotasParaTicket } from '../../print/payment-terms';
-import { fiscalCodes } from '../../print/qr-sunat';
-import { moneyText, type ReceiptPrintDoc } from '../../print/receipt-doc';
-import type { usePos } from '../../stores/pos-store';
+import { deducirAnticipos } from '../../../../core/domain/advances';
+import { DEFAULT_TIME_ZONE } from '../../../../core/domain/calendar';
+import { formatFiscalNumber } from '../../../../core/domain/document-numbers';
+import type { ReceiptFiscal } from '../../../../core/types/fiscal';
+import type { PurchaseReceipt, ReceiptDetail, ReceiptPayment, SaleReceipt } from '../../../../core/types/receipts';
+import { momento } from '../../../composables/moments';
+import { paymentLook } from '../../../composables/payment-looks';
+import { currencySymbol } from '../../../composables/useMoney';
+import { useTenantConfig } from '../../../composables/useTenantConfig';
+import { estadoDeLaBaja } from '../../../print/estado-de-la-baja';
+import { letterhead } from '../../../print/letterhead';
+import { avisosDeFactura, condicionDePago, cuotasParaTicket } from '../../../print/payment-terms';
+import { fiscalCodes } from '../../../print/qr-sunat';
+import { moneyText, type ReceiptPrintDoc } from '../../../print/receipt-doc';
+import type { usePos } from '../../../stores/pos-store';
 
 /* What the receipt of a sale or of a supplier's delivery says on paper. */
 

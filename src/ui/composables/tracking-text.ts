@@ -1,0 +1,24 @@
+import type { CapaDevuelta } from '../../core/types/returns';
+import { fecha } from './moments';
+
+/** Goods of one document line that share their serials, their lot or their expiry. */
+export type TrackedGoods = CapaDevuelta;
+
+/** "L-204 · vence 05/03/2026"; several groups tell how much is of each. */
+export function textoDeRastreo(groups: readonly TrackedGoods[] = []) {
+  return groups
+    .map(({ quantity, serialNumbers, lotCode, expiresAt }) => {
+      if (serialNumbers?.length) return serialNumbers.join(', ');
+      const text = [lotCode, expiresAt && `vence ${fecha(expiresAt)}`].filter(Boolean).join(' · ');
+      return text && groups.length > 1 ? `${quantity} × ${text}` : text;
+    })
+    .filter(Boolean)
+    .join(' | ');
+}
+
+/** What the tracking text tells, for its column; empty when nothing is tracked. */
+export function rotuloDeRastreo(groups: readonly TrackedGoods[] = []) {
+  if (groups.some(({ serialNumbers }) => serialNumbers?.length)) return 'Series';
+  if (groups.some(({ lotCode }) => lotCode)) return 'Lote';
+  return groups.some(({ expiresAt }) => expiresAt) ? 'Vence' : '';
+}

@@ -1,0 +1,126 @@
+import { formatoPrecio } from '../../../../core/domain/product-model';
+import { roundQuantity } from '../../../../core/domain/rounding';
+import { unitLabel } from '../../../../core/domain/unit-catalog';
+import type {
+  PurchaseReceipt,
+  PurchaseReceiptLine,
+  ReceiptDetail,
+  SaleReceipt,
+  SaleReceiptLine,
+} from '../../../../core/types/receipts';
+import { rotuloDeRastreo, type TrackedGoods, textoDeRastreo } from '../../../composables/tracking-text';
+
+/** A line of a receipt, put into the words of its table. */
+export interface LineRow {
+  sku: string;
+  name: string;
+  /** Behind the name. */
+  details: string[];
+  /** Under the name. */
+  notes: string[];
+  quantity: number;
+  quantityNotes: string[];
+  price: string;
+  priceNotes: PriceNote[];
+  total: number;
+}
+
+export interface PriceNote {
+  text: string;
+  /** A published promotion, or a discount that somebody gave. */
+  tone: 'promotion' | 'discount' | 'unit';
+}
+
+interface Money {
+  sym: string;
+  grouped(amount: number): string;
+}
+
+export const lineRows = (receipt: ReceiptDetail, money: Money): LineRow[] =>
+  receipt.kind === 'venta'
+    ? receipt.lines.map((line) => saleRow(receipt, line, money))
+    : receipt.lines.map((line) => purchaseRow(receipt, line, money));
+
+const basics = (line: SaleReceiptLine | PurchaseReceiptLine, { sym }: Money) => ({
+  sku: line.sku,
+  name: line.name,
+  quantity: line.quantity,
+  price: `${sym} ${formatoPrecio(line.unitPrice)}`,
+  total: line.lineTotal,
+});
+
+function trackingNote(goods: TrackedGoods) {
+  const text = textoDeRastreo([goods]);
+  return text ? [`${rotuloDeRastreo([goods])}: ${text}`] : [];
+}
+
+function saleRow(sale: SaleReceipt, line: SaleReceiptLine, money: Money): LineRow {
+  const { returnedQuantity = 0 } = line;
+  return {
+    ...basics(line, money),
+    details: [unitLabel(line.unitCode), ...(returnedQuantity > 0 ? [`${returnedQuantity} devuelto`] : [])],
+    notes: trackingNote(line),
+    quantityNotes: owedOf(sale, line),
+    priceNotes: [...promotionNotes(line, money), ...discountNotes(line, money)],
+  };
+}
+
+/** What the customer hasn't got yet, and how much of it is on its way from another site. */
+function owedOf({ transfers = [] }: SaleReceipt, { productId, quantity, deliveredQuantity, conversionFactor }: SaleReceiptLine) {
+  if (deliveredQuantity === undefined) return [];
+  const owed = roundQuantity(quantity - deliveredQuantity);
+  if (owed <= 0) return [];
+  const onTheWay = transfers
+    .filter(({ status }) => status === 'shipped' || status === 'partially_received')
+    .flatMap(({ lines }) => lines)
+    .filter((goods) => goods.productId === productId)
+    .reduce((sum, goods) => sum + Math.max(0, goods.quantity - goods.receivedQuantity - (goods.mermaQuantity ?? 0)), 0);
+  const inTransit = roundQuantity(onTheWay / (conversionFactor || 1));
+  return [`${owed} por entregar`, ...(inTransit > 0 ? [`${inTransit} en tránsito`] : [])];
+}
+
+function promotionNotes({ unitPrice, promotionDiscount, promotionName }: SaleReceiptLine, { grouped }: Money): PriceNote[] {
+  if (!promotionDiscount) return [];
+  const texts = [`Antes ${grouped(unitPrice + promotionDiscount)}`, promotionName ?? ''];
+  return texts.filter(Boolean).map((text) => ({ text, tone: 'promotion' }));
+}
+
+function discountNotes({ unitPrice, listUnitPrice = 0, priceAuthorizedByName }: SaleReceiptLine, { grouped }: Money): PriceNote[] {
+  const percentage = listUnitPrice > 0 ? Math.round(((listUnitPrice - unitPrice) / listUnitPrice) * 100) : 0;
+  if (percentage <= 0) return [];
+  const texts = [
+    `Antes ${grouped(listUnitPrice)}`,
+    `Descuento ${percentage}%`,
+    priceAuthorizedByName ? `Autorizó ${priceAuthorizedByName}` : '',
+  ];
+  return texts.filter(Boolean).map((text) => ({ text, tone: 'discount' }));
+}
+
+function purchaseRow(purchase: PurchaseReceipt, line: PurchaseReceiptLine, money: Money): LineRow {
+  const { quantity, unitCode, baseUnitCode, conversionFactor = 1, storedIn } = line;
+  const unit = unitLabel(unitCode);
+  const inBase = `${roundQuantity(quantity * conversionFactor)} ${unitLabel(baseUnitCode || unitCode)}`;
+  return {
+    ...basics(line, money),
+    details: purchase.status === 'incomplete' && !purchase.invoiceId ? ['costo provisional'] : [],
+    notes: [...trackingNote(line), ...(storedIn ? [`Se guardó en ${storedIn}`] : [])],
+    quantityNotes: [conversionFactor === 1 ? unit : `${unit} ×${conversionFactor} → ${inBase}`],
+    // So that the price of a sack beside "→ 400 Kilogramo" isn't read as that of a kilogram.
+    priceNotes: [{ text: `por ${unit}`, tone: 'unit' }],
+  };
+}
+
+/** Goods sold before the shop had recorded them, and whether a purchase has covered them since. */
+export const soldWithoutStock = ({ lines }: SaleReceipt) =>
+  lines.flatMap(({ name, baseUnitCode, unitCode, provisionalQuantity = 0, provisionalReconciledQuantity = 0 }) => {
+    if (provisionalQuantity <= 0) return [];
+    const pending = roundQuantity(provisionalQuantity - provisionalReconciledQuantity);
+    const quantity = `${pending > 0 ? pending : provisionalQuantity} ${baseUnitCode || unitCode}`;
+    return [{ name, quantity, covered: pending <= 0 }];
+  });
+
+export const promotionSavingsOf = (receipt: ReceiptDetail) =>
+  receipt.kind === 'venta'
+    ? receipt.lines.reduce((sum, { promotionDiscount = 0, quantity }) => sum + promotionDiscount * quantity, 0)
+    : 0;
+

@@ -1,0 +1,68 @@
+import { roundQuantity } from '../../../../core/domain/rounding';
+import { STORE_CREDIT_METHOD } from '../../../../core/domain/store-credit';
+import type { ReceiptDetail, ReceiptPayment, SaleReceipt } from '../../../../core/types/receipts';
+import type { PaymentMethodKind } from '../../../../core/types/tenant-config';
+
+/* What can still be done with a document. The core has the last word; here nothing is offered that it would refuse. */
+
+const MINUTE_MS = 60_000;
+const DAY_MS = 86_400_000;
+
+/** SUNAT takes the baja of a boleta for a week. */
+const BAJA_DAYS = 7;
+/** A sale that has waited an hour for its number is printed without it. */
+const NUMBER_WAIT_MINUTES = 60;
+
+const daysOld = (date: string, now: number) => (now - Date.parse(date)) / DAY_MS;
+const isPaidSale = (receipt: ReceiptDetail): receipt is SaleReceipt =>
+  receipt.kind === 'venta' && receipt.status === 'paid';
+
+export const returnable = ({ quantity, returnedQuantity = 0 }: SaleReceipt['lines'][number]) =>
+  roundQuantity(quantity - returnedQuantity);
+
+/** A sale with detracción can't be put right: its deposit is already at the bank. */
+export const canCorrect = (receipt: ReceiptDetail, isManager: boolean) =>
+  isManager && isPaidSale(receipt) && !receipt.detraction;
+
+export function canReturn(receipt: ReceiptDetail, windowDays: number, isAdmin: boolean, now = Date.now()) {
+  if (!isPaidSale(receipt) || !receipt.lines.some((line) => returnable(line) > 0)) return false;
+  // A date that can't be read sets no limit.
+  return isAdmin || windowDays <= 0 || !(daysOld(receipt.date, now) > windowDays);
+}
+
+/** A factura is reversed by a credit note; so is a sale of which something already came back. */
+export const canVoid = (receipt: ReceiptDetail, isManager: boolean) =>
+  isManager &&
+  isPaidSale(receipt) &&
+  receipt.fiscal?.tipo !== 'factura' &&
+  !receipt.lines.some(({ returnedQuantity = 0 }) => returnedQuantity > 0);
+
+/** Money that went through a till under the wrong method. Credit was never in one. */
+export const canFixPayment = (sale: SaleReceipt, payment: ReceiptPayment, kind?: PaymentMethodKind) =>
+  sale.status !== 'voided' && !!payment.sessionId && payment.methodCode !== STORE_CREDIT_METHOD && kind !== 'credit';
+
+/**
+ * The biller gives the sale its number within seconds. Until then nothing is handed out: the paper would say "nota de
+ * venta" where it must say "Factura F001-…".
+ */
+export function awaitsFiscalNumber(receipt: ReceiptDetail, invoicingEnabled: boolean | null, now = Date.now()) {
+  if (!isPaidSale(receipt) || receipt.fiscal || receipt.fiscalOptOut || invoicingEnabled !== true) return false;
+  const minutes = (now - Date.parse(receipt.date)) / MINUTE_MS;
+  return minutes >= 0 && minutes < NUMBER_WAIT_MINUTES;
+}
+
+/** What voiding undoes, as a continuation of "deja la venta sin efecto". */
+export function effectsOfVoiding(sale: SaleReceipt, keepsStock: boolean) {
+  const effects = [
+    keepsStock && 'repone el stock',
+    sale.fiscal && 'se pedirá la BAJA de la boleta ante SUNAT',
+    sale.payments.some(({ methodCode }) => methodCode === STORE_CREDIT_METHOD) &&
+      'el saldo a favor usado vuelve a su dueño',
+  ].filter((effect) => typeof effect === 'string');
+  const last = effects.pop();
+  if (!last) return '';
+  return `: ${effects.length > 0 ? `${effects.join(', ')} y ` : ''}${last}`;
+}
+
+export const tooOldForBaja = ({ fiscal, date }: SaleReceipt, now = Date.now()) =>
+  fiscal?.status === 'accepted' && daysOld(date, now) > BAJA_DAYS;
