@@ -1,6 +1,8 @@
 import type { CustomerCharge, CustomerPayment, CustomerStatement, StoreCreditMovement } from '../types/customers';
 import type { SupplierStatement } from '../types/payables';
-import { roundMoney } from './rounding';
+import { roundMoney, sumMoney } from './rounding';
+import { detractionDeposits } from './supplier-debt';
+import { compareText } from './text';
 
 /** An entry of an account: `cargo` raises what is owed, `abono` lowers it, one with neither informs. */
 export interface MovimientoLibro<Ref = unknown> {
@@ -26,8 +28,6 @@ export type MovimientoProveedor = AsientoDelLibro<
   | { tipo: 'pago'; payment: SupplierStatement['payments'][number] }
   | { tipo: 'anticipo'; advance: SupplierStatement['settledAdvances'][number] }
 >;
-
-const compareText = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
 
 /** The entries day by day with the balance after each. */
 export function armarLibro<Ref>(entries: readonly MovimientoLibro<Ref>[]): AsientoDelLibro<Ref>[] {
@@ -73,7 +73,7 @@ export const libroDelCliente = (
 /** A day's invoices come before its payments, notes and advances. */
 export const libroDelProveedor = (statement: SupplierStatement): MovimientoProveedor[] => {
   const { charges, creditNotes, payments, settledAdvances } = statement;
-  const deposited = detractionDeposits(statement);
+  const deposited = detractionDeposits(sumMoney(charges.map(({ detraction }) => detraction)), payments);
   return armarLibro<MovimientoProveedor['ref']>([
     ...charges.map((charge) => ({
       at: charge.date,
@@ -95,21 +95,3 @@ export const libroDelProveedor = (statement: SupplierStatement): MovimientoProve
     })),
   ]);
 };
-
-/**
- * What each detracción deposit settles of the invoices' detracciones. Those aren't part of the invoices' debt, so only
- * money deposited beyond them lowers it.
- */
-function detractionDeposits({ charges, payments }: SupplierStatement) {
-  let pending = charges.reduce((sum, { detraction }) => sum + detraction, 0);
-  const deposits = payments
-    .filter(({ kind }) => kind === 'detraction')
-    .sort((one, other) => compareText(one.createdAt, other.createdAt));
-  const deposited = new Map<string, number>();
-  for (const { paymentId, amount } of deposits) {
-    const settled = Math.min(amount, pending);
-    deposited.set(paymentId, settled);
-    pending = roundMoney(pending - settled);
-  }
-  return deposited;
-}

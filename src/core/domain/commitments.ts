@@ -1,4 +1,4 @@
-import type { SaleLine, SaleReadModel } from '../types/sales';
+import type { SaleAdvance, SaleLine, SaleReadModel } from '../types/sales';
 import type { StockCommitment } from '../types/stock';
 
 const DAY_MS = 86_400_000;
@@ -8,7 +8,7 @@ export const DEFAULT_LAYAWAY_DAYS = 30;
 
 export const commitmentKey = (productId: string, locationId: string) => `${productId}|${locationId}`;
 
-type LaidAway = Pick<SaleReadModel, 'advances' | 'layawayDays'>;
+type LaidAway = Pick<SaleReadModel, 'layawayDays'> & { advances?: readonly Pick<SaleAdvance, 'at'>[] };
 
 /** Until when a layaway holds its goods; null without advances or without an end. */
 export function layawayDueDate(sale: LaidAway, defaultDays = DEFAULT_LAYAWAY_DAYS): string | null {

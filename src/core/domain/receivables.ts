@@ -203,7 +203,7 @@ export function computeCustomerAging(
   return rows.sort((one, other) => other.total - one.total);
 }
 
-function bucketOf(daysOverdue: number): keyof AgingBuckets {
+export function bucketOf(daysOverdue: number): keyof AgingBuckets {
   if (daysOverdue < 0) return 'notDue';
   if (daysOverdue <= 30) return 'b0_30';
   if (daysOverdue <= 60) return 'b31_60';

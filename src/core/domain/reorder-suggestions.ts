@@ -10,7 +10,7 @@ import type { DemandPlanning } from '../types/tenant-config';
 import { commitmentKey as positionKey } from './commitments';
 import { esLineaDeServicio } from './detraccion';
 import { coberturaPerecedera, type LotSlice } from './perishables';
-import { addQuantity, type QuantityMap, sumBy } from './quantity-map';
+import { addQuantity, type QuantityMap } from './quantity-map';
 import { roundQuantity, roundTo } from './rounding';
 import { restockSources } from './sites';
 
@@ -27,14 +27,16 @@ type SoldLine = Pick<SaleLine, 'productId' | 'quantity' | 'kind'> & Partial<Pick
 type PaidSale = Pick<SaleReadModel, 'locationId'> & { items: readonly SoldLine[] };
 
 /** Units sold, in base units as stock is counted. */
-const unitsSold = (sales: readonly PaidSale[]): QuantityMap =>
-  sumBy(
-    sales.flatMap(({ items, locationId }) =>
-      items.filter((line) => !esLineaDeServicio(line)).map((line) => ({ ...line, locationId })),
-    ),
-    ({ productId, locationId }) => positionKey(productId, locationId),
-    ({ baseQuantity, quantity }) => baseQuantity ?? quantity,
-  );
+function unitsSold(sales: readonly PaidSale[]): QuantityMap {
+  const units: QuantityMap = new Map();
+  for (const { items, locationId } of sales) {
+    for (const line of items) {
+      if (esLineaDeServicio(line)) continue;
+      addQuantity(units, positionKey(line.productId, locationId), line.baseQuantity ?? line.quantity);
+    }
+  }
+  return units;
+}
 
 export const demandUnitsInWindow = (
   sales: readonly (PaidSale & Pick<SaleReadModel, 'status' | 'createdAt'>)[],

@@ -9,9 +9,9 @@ import type {
   RestockShift,
   RestockTransfer,
 } from '../types/restock-control';
-import type { ShopFloorChange } from '../types/store-restock';
+import type { RestockCapacity, ShopFloorChange } from '../types/store-restock';
 import { utcToZonedDay, zonedDayEndUtc, zonedDayStartUtc } from './calendar';
-import { addQuantity, type QuantityMap, sumBy } from './quantity-map';
+import { sumBy } from './quantity-map';
 import { RestockWorkers } from './restock-workers';
 import { roundMoney, roundTo } from './rounding';
 import {
@@ -216,24 +216,19 @@ function dayRows(
 
 /** What a shift left on the list at its close although the warehouses could have given it. */
 function leftUndone(
-  { capacidades = new Map(), movTienda, minutos }: RestockControlInput,
+  { capacidades = new Map<string, RestockCapacity>(), movTienda, minutos }: RestockControlInput,
   closedAt: string,
   shelf: (productId: string) => StockTimeline,
   backroom: (productId: string) => StockTimeline,
 ) {
   const close = Date.parse(closedAt);
-  const week = movTienda.filter(({ at }) => Date.parse(at) >= close - RESTOCK_WINDOW_MS && Date.parse(at) <= close);
-  const inStore: QuantityMap = new Map();
-  const inBackroom: QuantityMap = new Map();
-  for (const productId of new Set([...capacidades.keys(), ...week.map((change) => change.productId)])) {
-    addQuantity(inStore, productId, levelAt(shelf(productId), close));
-    addQuantity(inBackroom, productId, levelAt(backroom(productId), close));
-  }
+  const weekBefore = new Date(close - RESTOCK_WINDOW_MS).toISOString();
+  const week = movTienda.filter(({ at }) => at >= weekBefore && at <= closedAt);
   const rows = computeRestockByCapacity({
     capacities: capacidades,
     movements: week,
-    inStore,
-    inBackroom,
+    inStore: { get: (productId) => levelAt(shelf(productId), close) },
+    inBackroom: { get: (productId) => levelAt(backroom(productId), close) },
     ratePerDay: new Map(),
     minutes: minutos,
     nowISO: closedAt,

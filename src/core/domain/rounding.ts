@@ -7,3 +7,10 @@ export function roundTo(value: number, decimals: number) {
 export const roundMoney = (value: number) => roundTo(value, 2);
 
 export const roundQuantity = (value: number) => roundTo(value, 4);
+
+/** To the cent after each amount, as a till adds them up. */
+export const sumMoney = (amounts: Iterable<number>) => {
+  let sum = 0;
+  for (const amount of amounts) sum = roundMoney(sum + amount);
+  return sum;
+};

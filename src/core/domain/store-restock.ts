@@ -141,13 +141,16 @@ function missingToCapacity(capacity: RestockCapacity, level: number) {
   return isDue ? roundQuantity(capacity.capacity - level) : 0;
 }
 
+/** By product; a product without any may be left out. */
+type Quantities = Pick<ReadonlyMap<string, number>, 'get'>;
+
 export interface ShopFloor {
   capacities: ReadonlyMap<string, RestockCapacity>;
   /** Of the last seven days, oldest first. */
   movements: readonly ShopFloorChange[];
-  inStore: ReadonlyMap<string, number>;
-  inBackroom: ReadonlyMap<string, number>;
-  ratePerDay: ReadonlyMap<string, number>;
+  inStore: Quantities;
+  inBackroom: Quantities;
+  ratePerDay: Quantities;
   minutes: RestockMinutes;
   nowISO: string;
 }

@@ -1,3 +1,5 @@
+import type { CommandBase } from './actor';
+import type { AgingBuckets } from './customers';
 import type { SupplierInvoiceReadModel } from './supplier-invoices';
 
 /** "detraction" goes to the supplier's account at the Banco de la Nación; "credit_note" moves no money. */
@@ -64,7 +66,7 @@ export interface SupplierCredit {
   available: number;
 }
 
-/** An invoice with what the payments so far cover of it. */
+/** An invoice owed on credit, with what the payments so far cover of it. */
 export interface ImputedInvoice {
   invoice: SupplierInvoiceReadModel;
   debt: number;
@@ -84,46 +86,36 @@ export interface SupplierApRow {
   name: string;
   taxId?: string;
   billed: number;
+  /** Money that paid debt: neither credit notes nor deposits of detracciones. */
   paid: number;
   credited: number;
   creditApplied: number;
   balance: number;
+  /** Still in the shop's favour. */
   credit: number;
   overdue: number;
 }
 
-export interface SupplierAgingRow {
+export interface SupplierAgingRow extends AgingBuckets {
   supplierId: string;
   name: string;
-  notDue: number;
-  b0_30: number;
-  b31_60: number;
-  b61_90: number;
-  b90plus: number;
   total: number;
 }
 
+/** An invoice owed on credit. */
 export interface SupplierCharge {
   invoiceId: string;
   number: string;
   date: string;
   dueDate: string;
   amount: number;
+  /** Goes to the supplier's account at the Banco de la Nación, beside `amount`. */
   detraction: number;
   paid: number;
   open: number;
 }
 
-export interface SupplierStatement {
-  supplierId: string;
-  name: string;
-  taxId?: string;
-  billed: number;
-  paid: number;
-  credited: number;
-  creditApplied: number;
-  balance: number;
-  credit: number;
+export interface SupplierStatement extends Omit<SupplierApRow, 'overdue'> {
   charges: SupplierCharge[];
   creditEntries: SupplierCreditEntryReadModel[];
   payments: SupplierPaymentReadModel[];
@@ -140,4 +132,47 @@ export interface OpenPurchaseOrder {
   total: number;
   paid: number;
   remaining: number;
+}
+
+/** Money paid to a supplier on account, for one invoice or in advance on an order; or credit used for that. */
+export interface RecordSupplierPayment extends CommandBase {
+  supplierId: string;
+  amount: number;
+  /** Only a credit note goes without. */
+  methodCode?: string;
+  /** Absent: "supplier". */
+  kind?: SupplierPaymentKind;
+  purchaseOrderId?: string;
+  invoiceId?: string;
+  reference?: string;
+  note?: string;
+  /** The supervisor who allowed it. */
+  authorizedBy?: string;
+  /** No supervisor is there: one reviews the payment later. */
+  withoutApproval?: boolean;
+}
+
+export interface ApproveSupplierPayment extends CommandBase {
+  paymentId: string;
+}
+
+/** A credit note that comes from no return of goods. */
+export interface RegisterSupplierCreditNote extends CommandBase {
+  supplierId: string;
+  amount: number;
+  origin?: string;
+  number?: string;
+  reason?: string;
+}
+
+/** Credit that the supplier pays back, or that the shop gives up. */
+export interface SettleSupplierCredit extends CommandBase {
+  supplierId: string;
+  kind: Exclude<SupplierCreditEntryKind, 'note'>;
+  amount: number;
+  reason?: string;
+  /** The till that took the money, by `methodCode`. */
+  sessionId?: string;
+  methodCode?: string;
+  reference?: string;
 }

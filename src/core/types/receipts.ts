@@ -33,6 +33,8 @@ export interface SaleReceipt extends Receipt {
   customerName?: string;
   customerDoc?: string;
   deliveryLocation?: DeliveryLocation;
+  /** The quotation that it carries out. */
+  quotationId?: string;
   priceListId?: string;
   priceListName?: string;
   locationName?: string;
@@ -68,7 +70,9 @@ export interface SaleReceiptLine
     | 'conversionFactor'
     | 'unitPrice'
     | 'listUnitPrice'
+    | 'promotionId'
     | 'promotionDiscount'
+    | 'promotionCoveredQuantity'
     | 'lineTotal'
     | 'taxRate'
     | 'provisionalQuantity'

@@ -1,7 +1,7 @@
 import type { CommandBase } from './actor';
 import type { DeliveryLocation } from './customers';
 import type { CreditInstallment, FiscalDocument, PedidoDetraccion } from './fiscal';
-import type { SaleReturnReadModel } from './returns';
+import type { ReturnLineInput, SaleReturnReadModel } from './returns';
 import type { OccasionalCustomer, PaymentInput, SaleLineInput, SaleReadModel } from './sales';
 import type { YapeConfirmation } from './yape';
 
@@ -90,7 +90,7 @@ export interface CorregirVentaCommand extends CommandBase {
   terminalSeries: string;
   saleId: string;
   /** In the sale line's unit. */
-  quitar: { saleLineIndex: number; quantity: number }[];
+  quitar: Pick<ReturnLineInput, 'saleLineIndex' | 'quantity' | 'serialNumbers'>[];
   agregar: SaleLineInput[];
   /** For what the credit of the removed goods doesn't cover. */
   pago?: PaymentInput;

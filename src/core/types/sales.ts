@@ -93,6 +93,8 @@ export interface OccasionalCustomer {
   name: string;
   docNumber?: string;
   address?: string;
+  /** For choosing the place of delivery; documents don't carry it. */
+  addressUbigeo?: string;
 }
 
 /** A payment recorded under the wrong method, put right. */

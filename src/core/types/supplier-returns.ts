@@ -1,6 +1,16 @@
+import type { CommandBase } from './actor';
+
 export type SupplierReturnStatus = 'sent' | 'resolved' | 'cancelled';
 
 export type SupplierReturnResolution = 'repaired' | 'replacement' | 'credit_note' | 'rejected' | 'none';
+
+export type SupplierReturnReason = 'warranty' | 'defective' | 'wrong_item' | 'expired' | 'other';
+
+/** The serials that a supplier sent for those of one line, which is named by its position from 0 on. */
+export interface ReplacementSerials {
+  lineIndex: number;
+  serialNumbers: string[];
+}
 
 export interface SupplierReturnItem {
   productId: string;
@@ -9,12 +19,13 @@ export interface SupplierReturnItem {
   unitCode: string;
   quantity: number;
   baseQuantity: number;
+  /** As the goods left the stock, per base unit; so they come back. */
   unitCost: number;
   grossUnitCost?: number;
   lotCode?: string;
+  expiresAt?: string;
   serialNumbers?: string[];
-  /** "warranty", "defective", "wrong_item", "expired" or "other". */
-  reason: string;
+  reason: SupplierReturnReason;
 }
 
 /** Goods that went back to their supplier, and how the claim ended. */
@@ -28,6 +39,7 @@ export interface SupplierReturnView {
   locationId: string;
   terminalId: string;
   items: SupplierReturnItem[];
+  /** Net. */
   claimedCost: number;
   status: SupplierReturnStatus;
   note?: string;
@@ -37,9 +49,39 @@ export interface SupplierReturnView {
     kind: SupplierReturnResolution;
     creditAmount?: number;
     creditNoteNumber?: string;
+    /** Of a rejected claim. */
     goodsReturned?: boolean;
+    replacementSerials?: ReplacementSerials[];
     note?: string;
     at: string;
     by: string;
   };
+}
+
+export interface CreateSupplierReturn extends CommandBase {
+  terminalSeries: string;
+  supplierId: string;
+  /** The warehouse that the goods leave. */
+  locationId: string;
+  /** The receipt that they came with, if it is known. */
+  purchaseId?: string;
+  note?: string;
+  lines: {
+    productId: string;
+    /** In base units. */
+    quantity: number;
+    lotCode?: string;
+    serialNumbers?: string[];
+    reason: SupplierReturnReason;
+  }[];
+}
+
+export interface ResolveSupplierReturn extends CommandBase {
+  supplierReturnId: string;
+  kind: SupplierReturnResolution;
+  creditAmount?: number;
+  creditNoteNumber?: string;
+  goodsReturned?: boolean;
+  replacementSerials?: ReplacementSerials[];
+  note?: string;
 }

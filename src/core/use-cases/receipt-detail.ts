@@ -4,6 +4,7 @@ import { etiquetaDeOperador, idCorto } from '../domain/operators';
 import { almacenDeLinea, almacenesDeCompra } from '../domain/purchases';
 import { roundMoney, roundQuantity } from '../domain/rounding';
 import { paymentParts } from '../domain/sale-model';
+import { returnedByLine } from '../domain/sale-returns';
 import { direccionCompleta } from '../domain/ubigeo-catalog';
 import type { CoreContext } from '../types/context';
 import type { LocationReadModel } from '../types/locations';
@@ -82,6 +83,7 @@ async function saleReceipt(
     customerName: customerSnapshot?.name,
     customerDoc: customerSnapshot?.docNumber,
     deliveryLocation: customerSnapshot?.deliveryLocation,
+    quotationId: sale.quotationId,
     priceListId: sale.priceListId,
     priceListName: priceList?.name,
     locationName: etiquetaAlmacenPorId(locations, sale.locationId),
@@ -151,10 +153,7 @@ async function saleLines(
     const promotion = await core.readModelStore.getPromotionById(promotionId);
     promotionNames.set(promotionId, promotion?.name ?? 'Promoción');
   }
-  const returned = new Map<number, number>();
-  for (const { saleLineIndex, quantity } of returns.flatMap(({ items }) => items)) {
-    returned.set(saleLineIndex, roundQuantity((returned.get(saleLineIndex) ?? 0) + quantity));
-  }
+  const returned = returnedByLine(returns);
   return sale.items.map((line: SaleLine, index) => ({
     productId: line.productId,
     sku: line.sku,
@@ -168,8 +167,9 @@ async function saleLines(
     ...(line.priceAuthorizedBy && {
       priceAuthorizedByName: names.operatorName(line.priceAuthorizedBy) ?? line.priceAuthorizedBy,
     }),
-    ...(line.promotionId && { promotionName: promotionNames.get(line.promotionId) }),
+    ...(line.promotionId && { promotionId: line.promotionId, promotionName: promotionNames.get(line.promotionId) }),
     promotionDiscount: line.promotionDiscount,
+    promotionCoveredQuantity: line.promotionCoveredQuantity,
     lineTotal: line.lineTotal,
     taxRate: line.taxRate,
     provisionalQuantity: line.provisionalQuantity,

@@ -21,8 +21,12 @@ const DAY_MS = 86_400_000;
 const windowStart = (core: CoreContext, { windowDays }: DemandPlanning) =>
   new Date(Date.parse(core.clock.nowISO()) - windowDays * DAY_MS).toISOString();
 
-const ownedBalances = async (core: CoreContext, tenantId: string) =>
-  (await core.readModelStore.listStockBalances(tenantId)).filter(({ ownership }) => ownership === 'owned');
+/** Of the products in question: most of a large catalogue neither sells nor has a rule. */
+async function ownedBalances(core: CoreContext, tenantId: string, products: readonly { productId: string }[]) {
+  const asked = new Set(products.map(({ productId }) => productId));
+  const balances = await core.readModelStore.listStockBalances(tenantId);
+  return balances.filter(({ ownership, productId }) => ownership === 'owned' && asked.has(productId));
+}
 
 const byPosition = (balances: readonly StockBalanceReadModel[]) =>
   sumBy(
@@ -43,15 +47,17 @@ export async function getReorderSuggestions(
   const since = windowStart(core, planning);
   const sites = await store.listSites(tenantId, true);
   const restocked = restockedStocks(sites);
+  const rules = reglasDeCompra(await store.listReorderRules(tenantId), sites);
+  const sales = await store.listSalesBetween(tenantId, since);
+  const products = [...rules, ...sales.flatMap(({ items }) => items)];
   const { demand, onHand, lots } = withShopFloors(
     {
-      demand: demandUnitsInWindow(await store.listSalesBetween(tenantId, since), since),
-      onHand: byPosition(await ownedBalances(core, tenantId)),
+      demand: demandUnitsInWindow(sales, since),
+      onHand: byPosition(await ownedBalances(core, tenantId, products)),
       lots: lotesPorProductoYAlmacen(await store.listOpenInventoryLayersWithExpiry(tenantId)),
     },
     restocked,
   );
-  const rules = reglasDeCompra(await store.listReorderRules(tenantId), sites);
   const shopFloors = new Set(restocked.map(({ shopFloorId }) => shopFloorId));
   return buildReorderSuggestions(rules, demand, onHand, planning, lots, core.clock.nowISO()).map((row) =>
     shopFloors.has(row.locationId) ? { ...row, needsReorder: false, suggestedQty: 0 } : row,
@@ -71,7 +77,7 @@ export async function getTransferSuggestions(
   for (const { otherIds } of restockedStocks(await store.listSites(tenantId, true))) {
     for (const locationId of otherIds) giving.delete(locationId);
   }
-  const spare = (await ownedBalances(core, tenantId)).filter(({ locationId }) => giving.has(locationId));
+  const spare = (await ownedBalances(core, tenantId, suggestions)).filter(({ locationId }) => giving.has(locationId));
   const reorderPoints = new Map(
     suggestions.map(({ productId, locationId, reorderPoint }) => [positionKey(productId, locationId), reorderPoint]),
   );

@@ -68,7 +68,7 @@ export function completeStoreRestock(core: CoreContext, command: CompleteStoreRe
       };
     });
     await saveRestockClaims(core, command, done);
-    return told(
+    return roundDone(
       core,
       transfers.map(({ transferId }) => transferId),
     );
@@ -127,7 +127,7 @@ async function allocate(
   return [...given].filter(([, products]) => products.size > 0);
 }
 
-async function told(core: CoreContext, transferIds: string[]): Promise<StoreRestockDone> {
+async function roundDone(core: CoreContext, transferIds: string[]): Promise<StoreRestockDone> {
   const [transferId] = transferIds;
   if (!transferId) return {};
   const transfers = await Promise.all(transferIds.map((id) => core.readModelStore.getTransferById(id)));

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { quotedPricesOf } from '../domain/quoted-prices';
 import { promotion } from '../testing/promotions';
 import { createTestShop, type TestShop } from '../testing/shop';
 import { saveTestProduct } from '../testing/stock';
@@ -6,7 +7,7 @@ import type { Actor } from '../types/actor';
 import type { PriceListReadModel } from '../types/price-lists';
 import type { SaleLineInput } from '../types/sales';
 import type { TenantConfig } from '../types/tenant-config';
-import { priceSaleDraft, quotedPricesOf, type SaleDraftToPrice } from './sale-pricing';
+import { priceSaleDraft, type SaleDraftToPrice } from './sale-pricing';
 
 let shop: TestShop;
 beforeEach(async () => {

@@ -4,6 +4,7 @@ import { assertLineaDeServicio } from '../domain/detraccion';
 import { DomainError } from '../domain/domain-error';
 import { priceCatalogue } from '../domain/line-price';
 import { assertPriceAllowed, resolvePriceRule } from '../domain/price-rule';
+import { type QuotedPrices, withQuotedPrices } from '../domain/quoted-prices';
 import { hasPermission, roleAtLeast } from '../domain/roles';
 import { roundMoney } from '../domain/rounding';
 import { buildSaleFromItems } from '../domain/sale-model';
@@ -17,23 +18,6 @@ import type { CreateSaleCommand } from '../types/sale-commands';
 import type { PricedSaleLine, SaleLineInput, SaleReadModel } from '../types/sales';
 import type { TenantConfig } from '../types/tenant-config';
 import { ownRecord } from './frame';
-
-/** Unit prices of a quotation, by product and unit. */
-export type QuotedPrices = ReadonlyMap<string, number>;
-
-export const quotedPriceKey = (productId: string, unitCode: string) => `${productId}|${unitCode}`;
-
-/** What was quoted on two lines may be charged at the lower of their prices. */
-export function quotedPricesOf(
-  lines: readonly Pick<SaleLineInput, 'productId' | 'unitCode' | 'unitPrice'>[],
-): QuotedPrices {
-  const prices = new Map<string, number>();
-  for (const { productId, unitCode, unitPrice } of lines) {
-    const key = quotedPriceKey(productId, unitCode);
-    prices.set(key, Math.min(unitPrice, prices.get(key) ?? unitPrice));
-  }
-  return prices;
-}
 
 /** What pricing reads of a sale's or quotation's command. */
 export interface SaleDraftToPrice
@@ -162,7 +146,7 @@ export async function priceSaleLines(core: CoreContext, request: SaleLinesToPric
       nowISO: core.clock.nowISO(),
       timeZone: tenantConfig.timeZone,
     },
-    items.map((line) => ({ ...line, quotedPrice: quotedPrices?.get(quotedPriceKey(line.productId, line.unitCode)) })),
+    withQuotedPrices(items, quotedPrices),
   );
 
   const rule = resolvePriceRule(priceOverridePolicy, priceOverrideMaxDiscountPct, actor.maxDiscountPct);

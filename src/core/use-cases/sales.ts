@@ -2,6 +2,7 @@ import { utcToZonedDay } from '../domain/calendar';
 import { armarDetraccionDeVenta, assertCuotasDeCredito } from '../domain/detraccion';
 import { DomainError } from '../domain/domain-error';
 import { isInvoicingOnly } from '../domain/operation-mode';
+import { quotedPricesOf } from '../domain/quoted-prices';
 import { requireLocation, requireSell } from '../domain/roles';
 import { roundMoney } from '../domain/rounding';
 import { buildSaleFromItems } from '../domain/sale-model';
@@ -13,7 +14,7 @@ import { emitDocumentNumber } from './document-numbers';
 import { ownRecord, record, runCommand } from './frame';
 import { moveUsedPromotionUnits } from './promotions';
 import { quotationToSell } from './quotations';
-import { priceSaleDraft, priceSaleLines, quotedPricesOf, unitPolicyOf } from './sale-pricing';
+import { priceSaleDraft, priceSaleLines, unitPolicyOf } from './sale-pricing';
 import { findSale, saleEvent } from './sale-records';
 import { storedConfig } from './tenant-config';
 

@@ -5,7 +5,8 @@ import { roundQuantity } from '../domain/rounding';
 import { createTestShop, type TestShop } from '../testing/shop';
 import { saveSaleWithoutStock, saveTestProduct } from '../testing/stock';
 import type { StockMovementCommand } from '../types/stock';
-import { recordStockEntry, recordStockExit, type StockExitType } from './stock-entries';
+import type { StockExitType } from '../types/stock-entries';
+import { recordStockEntry, recordStockExit } from './stock-entries';
 import { recordStockMovement } from './stock-movements';
 
 const PRODUCTS = ['arroz', 'azúcar'];

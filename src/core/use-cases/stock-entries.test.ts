@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { createTestShop, type TestShop } from '../testing/shop';
 import { saveSaleWithoutStock, saveTestProduct } from '../testing/stock';
-import { recordStockEntry, recordStockExit, type StockExitType } from './stock-entries';
+import type { StockExitType } from '../types/stock-entries';
+import { recordStockEntry, recordStockExit } from './stock-entries';
 import { recordStockMovement } from './stock-movements';
 
 let shop: TestShop;

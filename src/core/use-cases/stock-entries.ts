@@ -1,37 +1,13 @@
 import { DomainError } from '../domain/domain-error';
 import { requireLocation } from '../domain/roles';
-import type { Actor, CommandBase } from '../types/actor';
+import type { Actor } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { LayerConsumption, StockMovementResult, StockSourceType } from '../types/stock';
+import type { RecordStockEntry, RecordStockExit, StockEntryOrExitResult, StockExitType } from '../types/stock-entries';
 import { resolveDamagedLocation } from './damaged-location';
 import { runCommand } from './frame';
 import { reconcileNegativeSalesForInbound } from './negative-sales';
 import { announceStockMovements, recordStockMovement } from './stock-movements';
-
-export interface RecordStockEntry extends CommandBase {
-  productId: string;
-  locationId: string;
-  quantity: number;
-  unitCost?: number;
-  grossUnitCost?: number;
-  lotCode?: string;
-  expiresAt?: string;
-  serialNumbers?: string[];
-  reason?: string;
-}
-
-export type StockExitType = 'merma' | 'danado' | 'consumo_interno' | 'ajuste';
-
-export interface RecordStockExit extends CommandBase {
-  productId: string;
-  locationId: string;
-  quantity: number;
-  exitType: StockExitType;
-  serialNumbers?: string[];
-  reason?: string;
-}
-
-export type StockEntryOrExitResult = Pick<StockMovementResult, 'balance' | 'movement'>;
 
 const EXITS: Readonly<Record<StockExitType, { sourceType: StockSourceType; reason: string }>> = {
   merma: { sourceType: 'merma', reason: 'Merma' },

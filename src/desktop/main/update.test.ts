@@ -46,13 +46,13 @@ function terminal(canUpdate = true) {
     push: (_channel: string, payload: unknown) => pushed.push(payload),
   };
   const setupAutoUpdate = registerUpdateChannels(shell as unknown as DesktopShell);
-  const ask = (channel: string) => handlers.get(`updates:${channel}`)?.();
+  const ask = (channel: string): unknown => handlers.get(`updates:${channel}`)?.();
   const settles = (state: Partial<UpdateState>) => vi.waitFor(() => expect(ask('getState')).toMatchObject(state));
   return { folder, pushed, setupAutoUpdate, ask, settles };
 }
 
 test('a signed newer version is fetched, announced and kept through later failures', async () => {
-  release = { version: '1.3.0', signature: signatureOf('1.3.0').toString('base64') };
+  release = { version: '1.3.0', signature: SIGNATURE };
   const { folder, pushed, setupAutoUpdate, ask, settles } = terminal();
   setupAutoUpdate();
   await settles({ status: 'ready', version: '1.3.0' });
@@ -63,16 +63,12 @@ test('a signed newer version is fetched, announced and kept through later failur
   expect(ask('checkNow')).toEqual({ status: 'ready', version: '1.3.0' });
 });
 
-test.each([
-  ['an old version', () => ({ version: '1.2.0', signature: '' }), { status: 'up-to-date' }],
-  ['no feed', () => undefined, { status: 'error' }],
-  [
-    'an installer signed for another version',
-    () => ({ version: '1.4.0', signature: signatureOf('1.3.0').toString('base64') }),
-    { status: 'error' },
-  ],
-] as const)('%s brings nothing to install', async (_, answer, state) => {
-  release = answer();
+test.each<[string, typeof release, Partial<UpdateState>]>([
+  ['an old version', { version: '1.2.0', signature: '' }, { status: 'up-to-date' }],
+  ['no feed', undefined, { status: 'error' }],
+  ['an installer signed for another version', { version: '1.4.0', signature: SIGNATURE }, { status: 'error' }],
+])('%s brings nothing to install', async (_, answer, state) => {
+  release = answer;
   const { setupAutoUpdate, ask, settles } = terminal();
   setupAutoUpdate();
   await settles(state);

@@ -14,6 +14,9 @@ function launchOptions() {
 
 const QUIET = ['--no-first-run', '--disable-sync', '--disable-background-networking', '--disable-component-update'];
 
+/** What the window is called until its page is loaded. */
+export const WINDOW_TITLE = 'Mostral';
+
 export function hasDisplay(): boolean {
   return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
@@ -24,7 +27,7 @@ export async function launchWindowBrowser(
   look: { width: number; height: number; backgroundColor: string; developerTools: boolean },
 ): Promise<BrowserContext> {
   writePreferences(profile);
-  const firstPage = `<title>Mostral</title><body style="background:${look.backgroundColor}">`;
+  const firstPage = `<title>${WINDOW_TITLE}</title><body style="background:${look.backgroundColor}">`;
   return chromium
     .launchPersistentContext(profile, {
       ...launchOptions(),

@@ -51,9 +51,10 @@ export function createChromiumShell({ packaged, userDataPath, updateSource }: Sh
   });
   const end = async () => {
     await Promise.allSettled([window?.close(), hiddenDocuments.close()]);
-    unlock(); // only now: the browser has written the window's storage
     updates?.installFetched();
     tellClosed();
+    await closed;
+    unlock(); // only now: window and host have written all that they keep in the folder
   };
   let ending: Promise<void> | undefined;
   const quit = () => {

@@ -1,5 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core';
-import { launchWindowBrowser } from './browser';
+import { launchWindowBrowser, WINDOW_TITLE } from './browser';
 import type { PageSize, ShellWindow, WindowOptions } from './desktop-shell';
 import { removeFrame } from './frame';
 import { ORIGIN, servePage } from './page-server';
@@ -23,9 +23,11 @@ export async function openChromiumWindow(
   onClosed: () => void,
 ): Promise<ChromiumWindow> {
   const context = await launchWindowBrowser(profile, { ...options, developerTools });
-  const page = context.pages()[0] ?? (await context.newPage());
+  const page = context.pages().find((opened) => !isDeveloperTools(opened)) ?? (await context.newPage());
   page.once('close', onClosed);
-  context.on('page', (other) => void other.close().catch(() => undefined));
+  context.on('page', (other) => {
+    if (!isDeveloperTools(other)) void other.close().catch(() => undefined);
+  });
   page.on('console', (message) => {
     const { url, lineNumber } = message.location();
     options.onConsoleMessage(message.text(), url, lineNumber);
@@ -36,7 +38,7 @@ export async function openChromiumWindow(
   if (!browserSession) throw new Error('El navegador se cerró al abrir la ventana.');
   await context.grantPermissions(options.permissions, { origin: ORIGIN }); // and so refuses all others
   const saveThroughDialog = await followDownloads(browserSession);
-  const frameless = await removeFrame(await processIdOf(browserSession), {
+  const frameless = await removeFrame(await processIdOf(browserSession), WINDOW_TITLE, {
     width: options.minWidth,
     height: options.minHeight,
   });
@@ -101,6 +103,8 @@ export async function openChromiumWindow(
   await session.send('Page.resetNavigationHistory');
   return window;
 }
+
+const isDeveloperTools = (page: Page) => page.url().startsWith('devtools:');
 
 /** What runs in the page, and in none of its frames, before its own scripts. */
 function pageScript(bridge: WindowOptions['bridge'], frameless: boolean): string {

@@ -3,7 +3,7 @@ declare module 'x11' {
   type Answer<T> = (error: Error | null, answer: T) => void;
 
   export interface X11Client {
-    atoms: Record<'CARDINAL' | 'WM_NORMAL_HINTS' | 'WM_SIZE_HINTS', number>;
+    atoms: Record<'CARDINAL' | 'WM_NAME' | 'WM_NORMAL_HINTS' | 'WM_SIZE_HINTS', number>;
     InternAtom(onlyIfExists: boolean, name: string, done: Answer<number>): void;
     QueryTree(window: number, done: Answer<{ children: number[] }>): void;
     GetWindowAttributes(window: number, done: Answer<{ mapState: number }>): void;

@@ -1,6 +1,7 @@
 import type { Papel, PrintResult } from '../../core/types/desktop-bridge';
 import { avisar, confirmar } from '../composables/usePrompt';
 import { bridge } from '../stores/bridge';
+import { formatError } from '../stores/format-error';
 import { printInFrame } from './frame-print';
 
 /*
@@ -8,15 +9,20 @@ import { printInFrame } from './frame-print';
  * that failed: callers only learn whether it worked.
  */
 
+const NOT_PRINTED = 'No se pudo imprimir';
+
 /** Without a paper it is an 80 mm ticket. */
 export async function printHtmlDoc(html: string, papel?: Papel): Promise<boolean> {
   const { printApi } = bridge();
   if (!printApi) return printInFrame(html);
   const { ok, reason } = await (papel ? printApi.printHtml(html, { papel }) : printApi.printHtml(html)).catch(failed);
   // Whoever closed the system's dialog knows that nothing was printed.
-  if (!ok && !/cancel/i.test(reason ?? '')) tell('No se pudo imprimir', reason);
+  if (!ok && !/cancel/i.test(reason ?? '')) tell(NOT_PRINTED, reason);
   return ok;
 }
+
+/** For a document that couldn't even be put together. */
+export const tellPrintFailure = (error: unknown) => tell(NOT_PRINTED, formatError(error));
 
 /** `nombre` is the proposed file name, without extension. */
 export async function savePdfDoc(html: string, nombre: string, papel?: Papel): Promise<boolean> {
@@ -38,10 +44,7 @@ export async function savePdfDoc(html: string, nombre: string, papel?: Papel): P
   return true;
 }
 
-const failed = (error: unknown): PrintResult => ({
-  ok: false,
-  reason: error instanceof Error ? error.message : String(error),
-});
+const failed = (error: unknown): PrintResult => ({ ok: false, reason: formatError(error) });
 
 /** Nobody waits for the notice to be read: the sale goes on. */
 function tell(title: string, reason: string | undefined) {

@@ -48,7 +48,8 @@ export function textoQrSunat(data: SunatQrData) {
     .join('');
 }
 
-const consultationPage = (portal: string) => `${portal.replace(/\/+$/, '')}/consulta`;
+/** Billers report either their portal or this page of it. */
+const consultationPage = (portal: string) => `${portal.replace(/\/+$/, '').replace(/\/consulta$/, '')}/consulta`;
 
 export function urlConsultaComprobante(data: ConsultaData) {
   const query = new URLSearchParams({

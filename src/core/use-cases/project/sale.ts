@@ -102,8 +102,8 @@ export const sale: Projection = {
   SaleItemsUpdated: sold<'SaleItemsUpdated'>(
     { items: 'records', totals: 'record' },
     (known, { items, totals, customerId, customerSnapshot }) =>
-      // Charged or voided elsewhere meanwhile: it stays what the customer got.
-      known.status === 'open' && known.payments.length === 0
+      // Charged elsewhere meanwhile: it stays what the customer paid for.
+      known.status !== 'paid' && known.payments.length === 0
         ? {
             ...known,
             items,

@@ -16,6 +16,8 @@ import { ensureSitesForLocations } from '../../../core/use-cases/sites';
 import { ensureTenantConfig } from '../../../core/use-cases/tenant-config';
 import { MaestroLocal } from '../master-catalogue/maestro-local';
 import { reaplicarUltimaConfig } from '../sync/stored-config';
+import { NOTHING_RECEIVED } from '../sync/sync-pull-worker';
+import { NOTHING_SENT } from '../sync/sync-worker';
 import { Synchronisation } from '../sync/synchronisation';
 import { readTerminalLabels } from '../sync/terminal-labels';
 import { resolveBoundLocation } from './bound-location';
@@ -96,14 +98,8 @@ export class CoreService {
   isInitialized = false;
   initError: string | null = null;
   syncMode: SyncMode = 'offline';
-  syncState: SyncState = { status: 'idle', lastSyncAt: null, lastError: null, lastBatchSize: 0 };
-  pullSyncState: PullSyncState = {
-    status: 'idle',
-    lastSyncAt: null,
-    lastError: null,
-    lastBatchSize: 0,
-    lastNewCount: 0,
-  };
+  syncState: SyncState = NOTHING_SENT;
+  pullSyncState: PullSyncState = NOTHING_RECEIVED;
   dataVersion = 0;
   backendUrl = '';
 

@@ -11,6 +11,9 @@ export const NOTHING_RECEIVED: PullSyncState = { ...NOTHING_SENT, lastNewCount: 
 
 /** Fetches what the company's other terminals did. */
 export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
+  /** News of a cycle that broke off count in the next one: the screens are only told of cycles that end well. */
+  private untold = 0;
+
   constructor(
     private readonly stores: PullStores,
     private readonly client: Pick<HttpPullClient, 'pull'>,
@@ -27,14 +30,15 @@ export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
   protected async cycle() {
     let cursor = await this.stores.pullCursorStore.getCursor(this.tenantId);
     let lastBatchSize = 0;
-    let lastNewCount = 0;
     for (let page = 0; page < MAX_PAGES; page++) {
       const { events, cursor: next, hasMore } = await this.client.pull(cursor, this.pageSize);
-      lastNewCount += await applyRemoteEvents(this.stores, this.tenantId, events, next);
+      this.untold += await applyRemoteEvents(this.stores, this.tenantId, events, next);
       lastBatchSize += events.length;
       cursor = next;
       if (!hasMore) break;
     }
+    const lastNewCount = this.untold;
+    this.untold = 0;
     return { lastSyncAt: new Date().toISOString(), lastBatchSize, lastNewCount };
   }
 }

@@ -177,6 +177,7 @@ it('takes back a page that could not be stored whole, and keeps the pages before
   save.mockRestore();
   await worker.runOnce();
   expect([await cursor(), await categories()]).toEqual([6, 6]);
+  expect(worker.getState()).toMatchObject({ lastBatchSize: 4, lastNewCount: 6 });
 });
 
 it('gives own events back their place: neither stored nor followed twice', async () => {

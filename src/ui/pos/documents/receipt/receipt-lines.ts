@@ -66,7 +66,10 @@ function saleRow(sale: SaleReceipt, line: SaleReceiptLine, money: Money): LineRo
 }
 
 /** What the customer hasn't got yet, and how much of it is on its way from another site. */
-function owedOf({ transfers = [] }: SaleReceipt, { productId, quantity, deliveredQuantity, conversionFactor }: SaleReceiptLine) {
+function owedOf(
+  { transfers = [] }: SaleReceipt,
+  { productId, quantity, deliveredQuantity, conversionFactor }: SaleReceiptLine,
+) {
   if (deliveredQuantity === undefined) return [];
   const owed = roundQuantity(quantity - deliveredQuantity);
   if (owed <= 0) return [];
@@ -79,13 +82,19 @@ function owedOf({ transfers = [] }: SaleReceipt, { productId, quantity, delivere
   return [`${owed} por entregar`, ...(inTransit > 0 ? [`${inTransit} en tránsito`] : [])];
 }
 
-function promotionNotes({ unitPrice, promotionDiscount, promotionName }: SaleReceiptLine, { grouped }: Money): PriceNote[] {
+function promotionNotes(
+  { unitPrice, promotionDiscount, promotionName }: SaleReceiptLine,
+  { grouped }: Money,
+): PriceNote[] {
   if (!promotionDiscount) return [];
   const texts = [`Antes ${grouped(unitPrice + promotionDiscount)}`, promotionName ?? ''];
   return texts.filter(Boolean).map((text) => ({ text, tone: 'promotion' }));
 }
 
-function discountNotes({ unitPrice, listUnitPrice = 0, priceAuthorizedByName }: SaleReceiptLine, { grouped }: Money): PriceNote[] {
+function discountNotes(
+  { unitPrice, listUnitPrice = 0, priceAuthorizedByName }: SaleReceiptLine,
+  { grouped }: Money,
+): PriceNote[] {
   const percentage = listUnitPrice > 0 ? Math.round(((listUnitPrice - unitPrice) / listUnitPrice) * 100) : 0;
   if (percentage <= 0) return [];
   const texts = [
@@ -123,4 +132,3 @@ export const promotionSavingsOf = (receipt: ReceiptDetail) =>
   receipt.kind === 'venta'
     ? receipt.lines.reduce((sum, { promotionDiscount = 0, quantity }) => sum + promotionDiscount * quantity, 0)
     : 0;
-

@@ -1,0 +1,103 @@
+import type { ProductLedger, ProductLedgerOptions, ProductLedgerRow } from './kardex';
+import type { LocationReadModel } from './locations';
+import type { DocumentKind, PurchaseOriginTrace, SerialRegistryRow, UnitHistory, UnitHistoryStep } from './serials';
+import type { InventoryLayerReadModel, StockMovementReadModel, StockOwnership, StockSourceType } from './stock';
+
+/** The document behind an entry or a movement, where one is known. */
+interface DocumentLabel {
+  documentNumber?: string;
+  docKind?: DocumentKind;
+}
+
+/** One product at one location; owned and consigned goods have a row each. */
+export interface InventoryRow {
+  productId: string;
+  sku: string;
+  name: string;
+  /** Its name. */
+  category?: string;
+  locationId: string;
+  ownership: StockOwnership;
+  quantity: number;
+}
+
+/** Goods that expire within a month, or already have. */
+export interface ExpiringLotRow extends Pick<InventoryLayerReadModel, 'productId' | 'locationId' | 'lotCode'> {
+  sku: string;
+  name: string;
+  expiresAt: string;
+  remainingQuantity: number;
+}
+
+/** Goods of one entry that are still there. */
+export interface OpenLayerRow
+  extends Pick<
+    InventoryLayerReadModel,
+    'layerId' | 'locationId' | 'ownership' | 'lotCode' | 'expiresAt' | 'serialNumbers' | 'remainingQuantity'
+  > {
+  originSourceType?: StockSourceType;
+  effectiveAt?: string;
+  originDocumentNumber?: string;
+  originDocKind?: DocumentKind;
+}
+
+export type StockMovementRow = Pick<
+  StockMovementReadModel,
+  | 'movementId'
+  | 'type'
+  | 'quantity'
+  | 'sourceType'
+  | 'reason'
+  | 'effectiveAt'
+  | 'locationId'
+  | 'lotCode'
+  | 'serialNumbers'
+>;
+
+export interface ProductLedgerQuery extends ProductLedgerOptions {
+  /** Absent: every location. */
+  locationId?: string;
+}
+
+/** The kardex as the screen shows it. A customer's return names the sale that it came from. */
+export interface ProductLedgerView extends Omit<ProductLedger, 'rows'> {
+  rows: (ProductLedgerRow & { operatorName?: string })[];
+}
+
+/** Where a unit, a lot or a product came from. */
+export interface UnitOrigin extends Pick<PurchaseOriginTrace, 'at' | 'unitCost' | 'precision' | 'viaSupplierReturnId'> {
+  /** Empty when the goods were never purchased. */
+  purchaseId: string;
+  internalNumber?: string;
+  documentNumber?: string;
+  supplierId?: string;
+  supplierName?: string;
+  /** How they last came in. */
+  entrada?: { sourceType: StockSourceType; sourceId?: string; numero?: string; docKind?: DocumentKind };
+}
+
+export interface UnitHistoryView extends Omit<UnitHistory, 'pasos'> {
+  pasos: (UnitHistoryStep & DocumentLabel)[];
+  /** Every location, also inactive ones. */
+  locations: Pick<LocationReadModel, 'locationId' | 'name' | 'type'>[];
+}
+
+export interface SerialRegistryEntry extends SerialRegistryRow {
+  productName: string;
+  sku?: string;
+  /** While the unit is in stock. */
+  locationName?: string;
+  lastDocumentNumber?: string;
+  lastDocKind?: DocumentKind;
+  entryDocumentNumber?: string;
+  entryDocKind?: DocumentKind;
+}
+
+/** A serial that was here before and left: entering it again needs a second look. */
+export interface SerialSeenBefore {
+  serialNumber: string;
+  ultimoAt: string;
+  ultimoDocumento?: string;
+  ultimoDocKind?: DocumentKind;
+  ultimoSourceId?: string;
+}

@@ -1,0 +1,30 @@
+import type { DevolverVentaCommand, LineaDevolvibleView, ReturnsReport, SaleReturnReadModel } from '../returns';
+import type { CorreccionDeVenta, CorregirVentaCommand } from '../sale-commands';
+import type { ReturnableSale, SaleListRow, SaleReturnListRow } from '../sale-lists';
+import type { PackingTable, Request } from './form';
+
+/** Sales as the lists show them, and what customers bring back of them. */
+export interface ReturnsOperations {
+  /** The newest hundred and, however old, all that are open or still have goods to hand over; newest first. */
+  listSales(): SaleListRow[];
+  /** The newest two hundred paid ones. */
+  listReturnableSales(): ReturnableSale[];
+  listReturnableLines(saleId: string): LineaDevolvibleView[];
+  devolverVenta(
+    saleReturn: Request<DevolverVentaCommand>,
+  ): Pick<SaleReturnReadModel, 'storeCreditVoucher' | 'documentNumber'>;
+  corregirVenta(correction: Request<CorregirVentaCommand>): CorreccionDeVenta;
+  /** Newest first; with an id only that one. */
+  listReturns(returnId?: string): SaleReturnListRow[];
+  getReturnsReport(): ReturnsReport;
+}
+
+export const returnsOperations: PackingTable<ReturnsOperations> = {
+  listSales: 'none',
+  listReturnableSales: 'none',
+  listReturnableLines: 'given',
+  devolverVenta: 'given',
+  corregirVenta: 'given',
+  listReturns: 'given',
+  getReturnsReport: 'none',
+};

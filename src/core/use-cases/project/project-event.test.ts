@@ -1,0 +1,235 @@
+import { expect, it } from 'vitest';
+import { companyRecords } from '../../testing/company-records';
+import { cart, cash, sell, units } from '../../testing/selling';
+import { createTestShop, type TestShop } from '../../testing/shop';
+import type { DomainEvent } from '../../types/events';
+import { addPaymentToSale } from '../add-payment';
+import { approveAdjustment, createAdjustment } from '../adjustments';
+import {
+  activateAttribute,
+  addAttributeValue,
+  deactivateAttribute,
+  defineAttribute,
+  updateAttribute,
+} from '../attributes';
+import { addCashMovement } from '../cash-movements';
+import { closeCashSession, openCashSession } from '../cash-sessions';
+import { createCategory, updateCategory } from '../categories';
+import { captureCount, removeAdjustmentCountLine, resolveUnidentified } from '../count-capture';
+import { createCustomer, deactivateCustomer, updateCustomer } from '../customers';
+import { recordInterSiteSettlement, voidInterSiteSettlement } from '../inter-site';
+import { approveTakeProducts, createInventoryTake } from '../inventory-takes';
+import { recordLandedCost, saveDraftLandedCost } from '../landed-costs';
+import { closeInitialLoad, createLocation, reopenInitialLoad, updateLocation } from '../locations';
+import { createPriceList, setPriceListActive, updatePriceList } from '../price-lists';
+import { createProduct, updateProduct } from '../products';
+import { createPromotion, setPromotionActive } from '../promotions';
+import {
+  addPurchaseOrderItem,
+  approvePurchaseOrder,
+  closePurchaseOrderShort,
+  createPurchaseOrder,
+} from '../purchase-orders';
+import { acceptQuotation, createQuotation, markQuotationSent } from '../quotations';
+import { adjustReceiptLineQuantity } from '../receipt-corrections';
+import { recordIncompleteReceipt, saveDraftReceipt } from '../receipts';
+import { recordCustomerPayment } from '../receivables';
+import { deleteReorderDraft, saveReorderDraft, setReorderRule } from '../reorder-rules';
+import { createSale, updateOpenSaleItems } from '../sales';
+import { assignLocationToSite, createSite, deactivateSite, updateSite } from '../sites';
+import { recordStockExit } from '../stock-entries';
+import { createSupplierInvoice, unmatchReceiptFromInvoice } from '../supplier-invoices';
+import { createSupplier, updateSupplier } from '../suppliers';
+import { updatePolicies } from '../tenant-config';
+import { receiveTransfer } from '../transfer-arrivals';
+import { shipTransfer } from '../transfers';
+import { voidSale } from '../void-sale';
+import { projectEvent } from './project-event';
+
+/** Time stands still: what a record notes and what its event tells then agree to the millisecond. */
+const clock = { nowISO: () => '2026-01-05T15:00:00.000Z' };
+
+const as = (shop: TestShop) => ({ ...shop.as('admin'), terminalSeries: '01' });
+
+async function keepCatalogue(shop: TestShop) {
+  const who = as(shop);
+  const { categoryId } = await createCategory(shop, { ...who, code: 'BEB', name: 'Bebidas', nameTemplate: ['marca'] });
+  await updateCategory(shop, { ...who, categoryId, name: 'Bebidas frías', nameTemplate: [] });
+  const { attributeId } = await defineAttribute(shop, {
+    ...who,
+    code: 'marca',
+    name: 'Marca',
+    dataType: 'list',
+    appliesToAll: true,
+  });
+  await addAttributeValue(shop, { ...who, attributeId, value: 'Inca' });
+  await updateAttribute(shop, { ...who, attributeId, name: 'Marca comercial' });
+  await deactivateAttribute(shop, { ...who, attributeId });
+  await activateAttribute(shop, { ...who, attributeId });
+  const fields = { baseUnitCode: 'NIU', salePrice: 10, standardCost: 5, categoryId, gtin: '7750001' };
+  const { productId } = await createProduct(shop, { ...who, ...fields, sku: 'COLA', name: 'Cola' });
+  await updateProduct(shop, { ...who, productId, name: 'Inca Cola', gtin: '', categoryId: '' });
+  const list = await createPriceList(shop, { ...who, code: 'MAY', name: 'Mayoristas', adjustmentPct: -5 });
+  await updatePriceList(shop, { ...who, priceListId: list.priceListId, name: 'Mayoristas del centro' });
+  await setPriceListActive(shop, { ...who, priceListId: list.priceListId, active: false });
+  const window = { startsAt: '2026-01-01T00:00:00.000Z', endsAt: '2026-12-31T00:00:00.000Z' };
+  const offer = { name: 'Feriado', scope: 'all', benefit: 'percent', value: 10, maxUnits: 5, ...window } as const;
+  const { promotionId } = await createPromotion(shop, { ...who, ...offer });
+  await setPromotionActive(shop, { ...who, promotionId, active: false });
+  return productId;
+}
+
+async function keepPlaces(shop: TestShop) {
+  const who = as(shop);
+  const { siteId } = await createSite(shop, { ...who, code: 'SUR', name: 'Sur', address: 'Grau 1' });
+  await updateSite(shop, { ...who, siteId, address: '', transferMode: 'two_step' });
+  const { siteId: closed } = await createSite(shop, { ...who, code: 'OLD', name: 'Viejo' });
+  await deactivateSite(shop, { ...who, siteId: closed });
+  const { locationId } = await createLocation(shop, { ...who, code: 'SUR-1', name: 'Tienda sur', type: 'store' });
+  await assignLocationToSite(shop, { ...who, locationId, siteId });
+  await updateLocation(shop, { ...who, locationId, address: 'Grau 2' });
+  for (const each of ['tienda', locationId]) await closeInitialLoad(shop, { ...who, locationId: each });
+  await reopenInitialLoad(shop, { ...who, locationId });
+  await updatePolicies(shop, { ...who, returnWindowDays: 7, paymentPolicy: 'partial_allowed' });
+  return locationId;
+}
+
+async function buyGoods(shop: TestShop, productId: string) {
+  const who = { ...as(shop), locationId: 'tienda' };
+  const { supplierId } = await createSupplier(shop, { ...who, name: 'Lima', phone: '999' });
+  await updateSupplier(shop, { ...who, supplierId, phone: '' });
+  const supplier = { supplierId, supplierName: 'Lima' };
+  const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, ...supplier });
+  const item = { productId, sku: 'COLA', name: 'Cola', quantity: 60, unitCost: 5, taxRate: 0.18, unitCode: 'NIU' };
+  await addPurchaseOrderItem(shop, { ...who, purchaseOrderId, item });
+  await approvePurchaseOrder(shop, { ...who, purchaseOrderId });
+  const lines = [{ productId, quantity: 50, unitCost: 5 }];
+  const { purchaseId } = await recordIncompleteReceipt(shop, { ...who, ...supplier, purchaseOrderId, lines });
+  await adjustReceiptLineQuantity(shop, { ...who, purchaseId, lineIndex: 0, newQuantity: 48, reason: 'Dos rotas' });
+  const paper = { serie: 'F001', correlativo: '7', issueDate: '2026-01-05', paymentTerms: 'credit' } as const;
+  const line = { productId, sku: 'COLA', name: 'Cola', quantity: 48, unitPrice: 5.05, lineTotal: 242.4, taxRate: 0.18 };
+  const totals = { subtotal: 242.4, taxTotal: 43.63, total: 286.03 };
+  const invoice = { ...who, supplierId, ...paper, receiptIds: [purchaseId], lines: [line], totals };
+  const { invoiceId } = await createSupplierInvoice(shop, invoice);
+  const freight = [{ concept: 'Flete', amount: 24, hasInvoice: false }];
+  await saveDraftLandedCost(shop, { ...who, purchaseIds: [purchaseId], lines: freight });
+  await recordLandedCost(shop, { ...who, purchaseIds: [purchaseId], lines: freight });
+  await unmatchReceiptFromInvoice(shop, { ...who, invoiceId, purchaseId });
+  await closePurchaseOrderShort(shop, { ...who, purchaseOrderId, reason: 'No hay más' });
+  await saveDraftReceipt(shop, { ...who, ...supplier, lines });
+  const levels = { minStock: 1, reorderPoint: 5, targetStock: 20 };
+  await setReorderRule(shop, { ...who, productId, locationId: 'tienda', ...levels });
+  const draft = { ...who, ...supplier, lines: [{ ...item, unitCode: 'NIU' }] };
+  const { draftId } = await saveReorderDraft(shop, draft);
+  await deleteReorderDraft(shop, { ...who, draftId });
+}
+
+async function sellGoods(shop: TestShop, productId: string) {
+  const who = as(shop);
+  const { sessionId } = await openCashSession(shop, { ...who, openingAmount: 20 });
+  const { customerId } = await createCustomer(shop, {
+    ...who,
+    code: 'R',
+    name: 'Rosa',
+    phone: '999',
+    address: 'Grau 3',
+  });
+  await updateCustomer(shop, {
+    ...who,
+    customerId,
+    phone: '',
+    address: '',
+    deliveryAddresses: [{ address: 'Grau 4' }],
+  });
+  const { customerId: gone } = await createCustomer(shop, { ...who, code: 'X', name: 'Equis' });
+  await deactivateCustomer(shop, { ...who, customerId: gone });
+
+  await sell(shop, [units(productId, 3)], { customerId });
+  const held = await createSale(shop, cart(shop, [units(productId, 1)], { hold: true, customerId }));
+  await updateOpenSaleItems(shop, { ...who, saleId: held.saleId, items: [units(productId, 2)], customerId: null });
+  await addPaymentToSale(shop, cash(shop, held.saleId, 5));
+  const { saleId } = await sell(shop, [units(productId, 4)]);
+  await voidSale(shop, { ...who, saleId, reason: 'Se equivocó' });
+  const onCredit = { payment: { methodCode: 'credit', amount: 10 } };
+  await sell(shop, [units(productId, 1)], { customerId }, onCredit);
+  await recordCustomerPayment(shop, { ...who, customerId, amount: 4, methodCode: 'cash' });
+  const { quotationId } = await createQuotation(shop, cart(shop, [units(productId, 1)], { customerId }));
+  await markQuotationSent(shop, { ...who, quotationId });
+  await acceptQuotation(shop, { ...who, quotationId, by: 'business' });
+  await sell(shop, [units(productId, 1)], { quotationId });
+  await addCashMovement(shop, { ...who, sessionId, movement: { type: 'out', amount: 3, reason: 'Pasaje' } });
+  await closeCashSession(shop, { ...who, sessionId, countedAmount: 0 });
+}
+
+async function moveAndCount(shop: TestShop, productId: string, elsewhere: string) {
+  const who = as(shop);
+  const road = { sourceLocationId: 'tienda', destinationLocationId: elsewhere };
+  const { transferId } = await shipTransfer(shop, { ...who, ...road, lines: [{ productId, quantity: 6 }] });
+  const arrived = [{ lineIndex: 0, receivedQuantity: 4, mermaQuantity: 1 }];
+  await receiveTransfer(shop, { ...who, transferId, lines: arrived });
+  const owed = { fromSiteId: elsewhere, toSiteId: 'tienda', amount: 5, method: 'yape' } as const;
+  const { settlementId } = await recordInterSiteSettlement(shop, { ...who, ...owed });
+  await voidInterSiteSettlement(shop, { ...who, settlementId, reason: 'Repetida' });
+  await recordStockExit(shop, { ...who, productId, locationId: 'tienda', quantity: 1, exitType: 'danado' });
+
+  const counted = (quantity: number) => [{ productId, countLines: [{ quantity, conversionFactor: 1 }] }];
+  const stocker = { ...shop.as('stocker'), terminalSeries: '01', locationId: 'tienda' };
+  const { adjustmentId } = await createAdjustment(shop, { ...stocker, reason: 'conteo_fisico', items: counted(30) });
+  await approveAdjustment(shop, { ...who, adjustmentId });
+  const scope = { locationIds: ['tienda'], startDate: '2026-01-05' };
+  const { takeId } = await createInventoryTake(shop, { ...who, ...scope, type: 'conteo_fisico' });
+  const unidentified = [{ code: '999', quantity: 1 }];
+  const sheet = await captureCount(shop, { ...stocker, takeId, items: counted(31), unidentified });
+  const corrected = { ...stocker, adjustmentId: sheet.adjustmentId };
+  const { items } = await captureCount(shop, { ...corrected, takeId, items: counted(5) });
+  await removeAdjustmentCountLine(shop, { ...corrected, lineId: items[0]?.countLines?.at(-1)?.lineId ?? '' });
+  const lineId = sheet.unidentified?.[0]?.lineId ?? '';
+  await resolveUnidentified(shop, { ...who, adjustmentId: sheet.adjustmentId, lineId, discardReason: 'Muestra' });
+  await approveTakeProducts(shop, { ...who, takeId, productIds: [productId] });
+}
+
+const told = (shop: TestShop) => shop.adapters.syncOutboxStore.listPending(1000, shop.tenantId);
+
+async function hear(shop: TestShop, events: DomainEvent[]) {
+  const statuses = new Map<string, string>();
+  for (const event of events) {
+    statuses.set(event.type, await projectEvent(shop.readModelStore, event, shop.tenantConfigStore));
+  }
+  return statuses;
+}
+
+it('a till that only hears of it ends with the records of the till that did it', async () => {
+  const till = await createTestShop({ clock });
+  const elsewhere = await keepPlaces(till);
+  const productId = await keepCatalogue(till);
+  await buyGoods(till, productId);
+  await sellGoods(till, productId);
+  await moveAndCount(till, productId, elsewhere);
+
+  const listener = await createTestShop({ clock, terminalId: 'till-2' });
+  const events = await told(till);
+  const statuses = await hear(listener, events);
+  expect(companyRecords(listener)).toEqual(companyRecords(till));
+  expect(await listener.tenantConfigStore.getByTenantId('shop')).toEqual(
+    await till.tenantConfigStore.getByTenantId('shop'),
+  );
+  expect([...statuses].filter(([, status]) => status !== 'applied')).toEqual([]);
+
+  // The listener takes over the till's series and goes on from its last numbers.
+  const next = async (shop: TestShop) => {
+    const kinds = [
+      'sale',
+      'sale_order',
+      'sale_advance',
+      'quotation',
+      'purchase',
+      'adjustment',
+      'transfer',
+      'landed_cost',
+    ];
+    return Promise.all(kinds.map((kind) => shop.readModelStore.nextDocumentNumber('shop', kind, '01')));
+  };
+  const expected = await next(till);
+  expect(Math.min(...expected)).toBeGreaterThan(1);
+  expect(await next(listener)).toEqual(expected);
+});

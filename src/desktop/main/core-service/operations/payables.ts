@@ -1,0 +1,32 @@
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import type { PayablesOperations } from '../../../../core/types/operations/payables';
+import { getSupplierStatement, listSupplierAging, listSupplierBalances } from '../../../../core/use-cases/payables';
+import { registerSupplierCreditNote, settleSupplierCredit } from '../../../../core/use-cases/supplier-credit';
+import {
+  approveSupplierPayment,
+  listSupplierPayments,
+  recordSupplierPayment,
+} from '../../../../core/use-cases/supplier-payments';
+import {
+  crearDevolucionProveedor,
+  listarDevolucionesProveedor,
+  resolverDevolucionProveedor,
+} from '../../../../core/use-cases/supplier-returns';
+import type { CoreService } from '../core-service';
+import { command, commandWithSeries, confirmed, idCommand, raising, tenantQuery } from '../forms';
+
+export const payables = (service: CoreService): Asynchronous<PayablesOperations> => ({
+  recordSupplierPayment: async (payment) =>
+    command(service, recordSupplierPayment)(confirmed(service, payment, 'authorizedBy')),
+  approveSupplierPayment: idCommand(service, 'paymentId', approveSupplierPayment),
+  registerSupplierCreditNote: command(service, registerSupplierCreditNote),
+  settleSupplierCredit: command(service, settleSupplierCredit),
+  listSupplierPayments: tenantQuery(service, listSupplierPayments),
+  listSupplierBalances: tenantQuery(service, listSupplierBalances),
+  listSupplierAging: tenantQuery(service, listSupplierAging),
+  getSupplierStatement: tenantQuery(service, getSupplierStatement),
+
+  listSupplierReturns: tenantQuery(service, listarDevolucionesProveedor),
+  createSupplierReturn: commandWithSeries(service, crearDevolucionProveedor),
+  resolveSupplierReturn: raising(service, command(service, resolverDevolucionProveedor)),
+});

@@ -1,0 +1,110 @@
+import { descripcionAnticipo } from '../../../core/domain/advances';
+import { layawayDueDate } from '../../../core/domain/commitments';
+import { roundMoney } from '../../../core/domain/rounding';
+import { splitLineTax } from '../../../core/domain/tax';
+import type { ReceiptAdvance, SaleReceipt } from '../../../core/types/receipts';
+import type { SaleAdvance, SaleLine, SaleReadModel } from '../../../core/types/sales';
+import { diaDe } from '../../composables/moments';
+import { letterhead } from '../../print/letterhead';
+import { printHtmlDoc, tellPrintFailure } from '../../print/print-html';
+import { fiscalCodes } from '../../print/qr-sunat';
+import { moneyText, type ReceiptPrintDoc } from '../../print/receipt-doc';
+import { buildReceiptTicketHtml } from '../../print/receipt-ticket';
+import type { usePos } from '../../stores/pos-store';
+import { currencyName, momentoEnPapel, salePaper } from './receipt/receipt-paper';
+import { awaitsFiscalNumber } from './receipt/receipt-rules';
+
+/*
+ * Tickets that come out by themselves when money was taken. The screen that asks for one goes on with the next customer
+ * at once: everything is read from the core, and nothing is thrown at a caller who isn't listening.
+ */
+
+type Pos = ReturnType<typeof usePos>;
+
+const IGV = 0.18;
+/** A biller's number arrives within seconds, or the internet is down: the customer doesn't wait longer for a ticket. */
+const NUMBER_TRIES = 10;
+const NUMBER_PAUSE_MS = 1000;
+
+/** `change`: the cash given back, which no record keeps. */
+export async function autoPrintSaleTicket(pos: Pos, saleId: string | undefined, print: boolean, change: number) {
+  if (!print || !saleId) return;
+  try {
+    const sale = await numberedSale(pos, saleId);
+    await printHtmlDoc(buildReceiptTicketHtml(await salePaper(pos, sale, { logo: 'ticket', change })));
+  } catch (error) {
+    tellPrintFailure(error);
+  }
+}
+
+async function readSale(pos: Pos, saleId: string): Promise<SaleReceipt> {
+  const receipt = await pos.getReceipt('venta', saleId);
+  if (receipt?.kind !== 'venta') throw new Error('No se encontró la venta.');
+  return receipt;
+}
+
+async function numberedSale(pos: Pos, saleId: string) {
+  let sale = await readSale(pos, saleId);
+  const invoicing = await pos.fiscalInvoicingEnabled().catch(() => null);
+  for (let tries = 0; tries < NUMBER_TRIES && awaitsFiscalNumber(sale, invoicing); tries++) {
+    await new Promise((resolve) => setTimeout(resolve, NUMBER_PAUSE_MS));
+    sale = await readSale(pos, saleId);
+  }
+  return sale;
+}
+
+/** A sale with goods set aside, as the sale screen holds it or as its receipt tells it. The last advance is printed. */
+export interface LaidAwaySale extends Pick<SaleReadModel, 'saleId' | 'layawayDays' | 'customerSnapshot'> {
+  advances?: (Pick<SaleAdvance, 'documentNumber' | 'amount' | 'at'> & { fiscal?: ReceiptAdvance['fiscal'] })[];
+  items: Pick<SaleLine, 'name' | 'quantity' | 'unitPrice' | 'lineTotal' | 'unitCode'>[];
+  totals: { total: number };
+  payments: { amount: number }[];
+}
+
+/** What the customer takes home for an advance, and comes back with. */
+export async function autoPrintAdvanceTicket(pos: Pos, sale: LaidAwaySale, print: boolean) {
+  const advance = sale.advances?.at(-1);
+  if (!print || !advance) return;
+  try {
+    await printHtmlDoc(buildReceiptTicketHtml(await advancePaper(pos, sale, advance)));
+  } catch (error) {
+    tellPrintFailure(error);
+  }
+}
+
+async function advancePaper(
+  pos: Pos,
+  sale: LaidAwaySale,
+  { documentNumber, amount, at, fiscal }: NonNullable<LaidAwaySale['advances']>[number],
+): Promise<ReceiptPrintDoc> {
+  const { customerSnapshot: customer } = sale;
+  const head = await letterhead(pos, { logo: 'ticket' });
+  // SUNAT wants one line: what will be handed over, and when, isn't settled yet.
+  const { lineSubtotal, lineTax } = splitLineTax(1, amount, IGV, true);
+  const codes =
+    fiscal &&
+    (await fiscalCodes(pos, { ...fiscal, igv: lineTax, total: amount, fechaISO: at, docCliente: customer?.docNumber }));
+  const money = (value: number) => moneyText(head.sym, value);
+  const paid = roundMoney(sale.payments.reduce((sum, payment) => sum + payment.amount, 0));
+  const due = layawayDueDate(sale);
+  return {
+    ...head,
+    title: `Adelanto ${documentNumber}`,
+    ...(fiscal ? { fiscal, ...codes } : { docTitle: 'RECIBO DE ADELANTO', sinDesglose: true }),
+    metaLine: `Código de adelanto: ${documentNumber}`,
+    emision: { fecha: momentoEnPapel(at), moneda: currencyName(), condicionPago: 'Contado' },
+    ...(customer && { cliente: { nombre: customer.name, doc: customer.docNumber } }),
+    lines: [{ name: descripcionAnticipo(documentNumber), quantity: 1, unitPrice: amount, lineTotal: amount }],
+    subtotal: lineSubtotal,
+    taxTotal: lineTax,
+    total: amount,
+    avisosTitulo: 'MERCADERÍA SEPARADA',
+    avisosLineas: sale.items,
+    avisos: [
+      { label: 'Total de la venta', value: money(sale.totals.total) },
+      { label: 'Pagado hasta hoy', value: money(paid) },
+      ...(due ? [{ label: 'Separado hasta', value: diaDe(due) }] : []),
+      { label: 'SALDO', value: money(roundMoney(sale.totals.total - paid)), strong: true },
+    ],
+  };
+}

@@ -1,0 +1,96 @@
+import { beforeEach, expect, it } from 'vitest';
+import { effectScope } from 'vue';
+import type { CustomerReadModel } from '../../../../core/types/customers';
+import { openTestWindow } from '../../../stores/testing';
+import { useCustomerEditor } from './useCustomerEditor';
+
+const STORED = {
+  customerId: 'c1',
+  code: 'CLI-1',
+  name: 'Bodega Luz',
+  docNumber: '20554478812',
+  email: 'luz@bodega.pe',
+  address: 'Av. Lima 1',
+  addressUbigeo: '150122',
+  priceListId: 'retired',
+  active: true,
+} as CustomerReadModel;
+
+let sent: unknown;
+let readable = true;
+const { asked, push } = await openTestWindow({
+  listPriceLists: () => [],
+  listCustomers: () => {
+    if (!readable) throw new Error('La base está ocupada.');
+    return [STORED];
+  },
+  createCustomer: (request) => {
+    sent = request;
+    return STORED;
+  },
+  updateCustomer: (request) => {
+    sent = request;
+    return STORED;
+  },
+});
+
+async function open(customerId?: string) {
+  const editor = effectScope().run(() => useCustomerEditor(customerId));
+  if (!editor) throw new Error('No editor.');
+  await editor.load();
+  return editor;
+}
+
+beforeEach(() => {
+  sent = undefined;
+  readable = true;
+});
+
+it('sends what was changed, and removes what was emptied', async () => {
+  const editor = await open('c1');
+  editor.form.docNumber = ' ';
+  editor.newAddress.value = ' Jr. Almacén 9 ';
+  expect(await editor.save()).toBe(true);
+  expect(sent).toEqual({ customerId: 'c1', docNumber: '', deliveryAddresses: [{ address: 'Jr. Almacén 9' }] });
+  expect(editor.notice.value).toBe('Cambios guardados.');
+
+  editor.form.address = '';
+  await editor.save();
+  expect(sent).toEqual({ customerId: 'c1', address: '', addressUbigeo: '' });
+});
+
+it('saves nothing over a customer that could not be read', async () => {
+  readable = false;
+  await push({ dataVersion: 7 });
+  const editor = await open('c1');
+  expect(editor.error.value).toBe('La base está ocupada.');
+  expect(editor.canSave.value).toBe(false);
+  expect((await open('unknown')).canSave.value).toBe(false);
+});
+
+it('asks for code and name before it creates', async () => {
+  const editor = await open();
+  await editor.save();
+  expect(editor.error.value).toBe('El código es obligatorio.');
+  editor.form.code = 'CLI-2';
+  await editor.save();
+  expect(editor.error.value).toBe('El nombre es obligatorio.');
+  expect(sent).toBeUndefined();
+
+  Object.assign(editor.form, { name: 'Ana', creditLimit: 0.5 });
+  await editor.save();
+  expect(sent).toMatchObject({ code: 'CLI-2', name: 'Ana', creditLimit: 0.5, deliveryAddresses: [] });
+});
+
+it('reads the customers again only after a change', async () => {
+  await open('c1');
+  asked.length = 0;
+  await open('c1');
+  expect(asked).toEqual(['listPriceLists']);
+  const editor = await open('c1');
+  editor.form.name = 'Luz';
+  await editor.save();
+  asked.length = 0;
+  await open('c1');
+  expect(asked).toEqual(['listPriceLists', 'listCustomers']);
+});

@@ -1,0 +1,144 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue';
+import { deliveryPlace } from '../../../../core/domain/delivery-places';
+import { type UbigeoRow, ubigeoPorCodigo } from '../../../../core/domain/ubigeo-catalog';
+import type { CustomerFields, CustomerReadModel, DeliveryLocation } from '../../../../core/types/customers';
+import type { PriceListReadModel } from '../../../../core/types/price-lists';
+import { useCustomerDirectory } from '../../../composables/customer-directory';
+import { formatError } from '../../../stores/format-error';
+import { usePos } from '../../../stores/pos-store';
+
+const emptyForm = () => ({
+  code: '',
+  name: '',
+  docNumber: '',
+  email: '',
+  phone: '',
+  address: '',
+  /** As the number field gives it. */
+  creditLimit: '' as number | '',
+  priceListId: '',
+  addressUbigeo: null as UbigeoRow | null,
+  deliveryAddresses: [] as DeliveryLocation[],
+});
+
+type Form = ReturnType<typeof emptyForm>;
+
+const formOf = (customer: CustomerReadModel): Form => ({
+  code: customer.code,
+  name: customer.name,
+  docNumber: customer.docNumber ?? '',
+  email: customer.email ?? '',
+  phone: customer.phone ?? '',
+  address: customer.address ?? '',
+  creditLimit: customer.creditLimit || '',
+  priceListId: customer.priceListId ?? '',
+  addressUbigeo: ubigeoPorCodigo(customer.addressUbigeo) ?? null,
+  deliveryAddresses: [...(customer.deliveryAddresses ?? [])],
+});
+
+/** Emptied fields go as empty texts, by which the core removes them. */
+const fieldsOf = (form: Form): Required<CustomerFields> => ({
+  code: form.code.trim(),
+  name: form.name.trim(),
+  docNumber: form.docNumber.trim(),
+  email: form.email.trim(),
+  phone: form.phone.trim(),
+  address: form.address.trim(),
+  addressUbigeo: (form.address.trim() && form.addressUbigeo?.codigo) || '',
+  deliveryAddresses: form.deliveryAddresses,
+  creditLimit: Math.max(0, Number(form.creditLimit) || 0),
+  priceListId: form.priceListId,
+});
+
+/**
+ * What was changed here, and nothing else: a sale may have completed the address or added a place of delivery while the
+ * editor stood open. An address and its district go together.
+ */
+export function changedFields(before: CustomerFields, now: Required<CustomerFields>): Partial<CustomerFields> {
+  const same = (field: keyof CustomerFields) => JSON.stringify(before[field]) === JSON.stringify(now[field]);
+  const addressStays = same('address') && same('addressUbigeo');
+  const stays = (field: keyof CustomerFields) =>
+    field === 'address' || field === 'addressUbigeo' ? addressStays : same(field);
+  return Object.fromEntries(Object.entries(now).filter(([field]) => !stays(field as keyof CustomerFields)));
+}
+
+/** The form of one customer, or of a new one. */
+export function useCustomerEditor(customerId: string | undefined) {
+  const pos = usePos();
+  const directory = useCustomerDirectory();
+  const form = reactive(emptyForm());
+  /** A place of delivery that is being typed. It is saved with the customer even if nobody pressed "Agregar". */
+  const newAddress = ref('');
+  const newAddressUbigeo = shallowRef<UbigeoRow | null>(null);
+  const priceLists = shallowRef<PriceListReadModel[]>([]);
+  /** What is stored; nothing can be saved over a customer that could not be read. */
+  const stored = shallowRef<CustomerFields>();
+  const saving = ref(false);
+  const error = ref('');
+  const notice = ref('');
+
+  watch(form, () => {
+    notice.value = '';
+  });
+
+  async function load() {
+    priceLists.value = await pos.listPriceLists(false).catch((): PriceListReadModel[] => []);
+    if (!customerId) return;
+    try {
+      await directory.read();
+      const customer = directory.customers.value.find((known) => known.customerId === customerId);
+      if (!customer) throw new Error('No se encontró el cliente.');
+      Object.assign(form, formOf(customer));
+      stored.value = fieldsOf(form);
+    } catch (failure) {
+      error.value = formatError(failure);
+    }
+  }
+
+  function addAddress() {
+    if (!newAddress.value.trim()) return;
+    form.deliveryAddresses.push(deliveryPlace(newAddress.value, newAddressUbigeo.value));
+    newAddress.value = '';
+    newAddressUbigeo.value = null;
+  }
+
+  function entered() {
+    const fields = fieldsOf(form);
+    if (!newAddress.value.trim()) return fields;
+    const typed = deliveryPlace(newAddress.value, newAddressUbigeo.value);
+    return { ...fields, deliveryAddresses: [...fields.deliveryAddresses, typed] };
+  }
+
+  /** Answers whether it is stored. */
+  async function save() {
+    error.value = '';
+    notice.value = '';
+    const fields = entered();
+    if (!fields.code) error.value = 'El código es obligatorio.';
+    else if (!fields.name) error.value = 'El nombre es obligatorio.';
+    if (error.value) return false;
+
+    saving.value = true;
+    try {
+      if (!customerId) await pos.createCustomer(fields);
+      else if (stored.value) {
+        await pos.updateCustomer({ customerId, ...changedFields(stored.value, fields) });
+        stored.value = fields;
+        notice.value = 'Cambios guardados.';
+      }
+    } catch (failure) {
+      error.value = formatError(failure);
+    }
+    saving.value = false;
+    return !error.value;
+  }
+
+  return {
+    form,
+    newAddress,
+    newAddressUbigeo,
+    priceLists,
+    canSave: computed(() => !saving.value && (!customerId || !!stored.value)),
+    ...{ saving, error, notice, load, addAddress, save },
+  };
+}

@@ -1,0 +1,36 @@
+import { ref, shallowRef } from 'vue';
+import { formatFiscalNumber } from '../../../../core/domain/document-numbers';
+import type { ReceiptDetail } from '../../../../core/types/receipts';
+import { useOwnTab } from '../../../composables/useOwnTab';
+import { useReload } from '../../../composables/useReload';
+import { usePos } from '../../../stores/pos-store';
+import { comprobanteDe } from './receipt-paper';
+import type { ReceiptTabData } from './receipt-texts';
+
+/** The document of a receipt's tab, always as it stands. */
+export function useReceipt({ kind, id }: ReceiptTabData) {
+  const pos = usePos();
+  const tab = useOwnTab();
+  const receipt = shallowRef<ReceiptDetail | null>(null);
+  /** Null: the biller hasn't answered yet. */
+  const invoicingEnabled = ref<boolean | null>(null);
+  const settled = ref(false);
+
+  async function load() {
+    try {
+      receipt.value = await pos.getReceipt(kind, id);
+    } catch (error) {
+      console.error('[ReceiptView] getReceipt:', error);
+      throw error;
+    } finally {
+      settled.value = true;
+    }
+    const fiscal = comprobanteDe(receipt.value);
+    if (fiscal) tab.rename(formatFiscalNumber(fiscal));
+    invoicingEnabled.value = await pos.fiscalInvoicingEnabled().catch(() => null);
+  }
+
+  // Also while hidden: the reading that brings the fiscal number names the tab.
+  const { error } = useReload(load, { areas: [kind === 'venta' ? 'sales' : 'purchases'], whileHidden: true });
+  return { receipt, invoicingEnabled, settled, error };
+}

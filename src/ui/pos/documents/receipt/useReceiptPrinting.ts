@@ -1,0 +1,56 @@
+import { ref } from 'vue';
+import type { ReceiptDetail } from '../../../../core/types/receipts';
+import { useCanSeeCost } from '../../../composables/useWorkerRights';
+import { printHtmlDoc, savePdfDoc } from '../../../print/print-html';
+import { buildReceiptA4Html } from '../../../print/receipt-a4';
+import { buildReceiptTicketHtml } from '../../../print/receipt-ticket';
+import { usePos } from '../../../stores/pos-store';
+import { documentName, purchasePaper, salePaper } from './receipt-paper';
+
+const PAPER_KEY = 'mostral.formatoComprobante';
+
+export type Paper = 'ticket' | 'a4';
+
+function rememberedPaper(): Paper {
+  try {
+    return localStorage.getItem(PAPER_KEY) === 'a4' ? 'a4' : 'ticket';
+  } catch {
+    return 'ticket';
+  }
+}
+
+/** Prints a receipt or saves it as a PDF, on the paper that this terminal last chose. A delivery is always a ticket. */
+export function useReceiptPrinting() {
+  const pos = usePos();
+  const canSeeCost = useCanSeeCost();
+  const paper = ref(rememberedPaper());
+  const busy = ref(false);
+
+  function choosePaper(chosen: Paper) {
+    paper.value = chosen;
+    try {
+      localStorage.setItem(PAPER_KEY, chosen);
+    } catch {
+      // It holds for this tab.
+    }
+  }
+
+  async function print(receipt: ReceiptDetail, mode: 'imprimir' | 'pdf') {
+    const onA4 = receipt.kind === 'venta' && paper.value === 'a4';
+    const papel = onA4 ? 'a4' : undefined;
+    busy.value = true;
+    try {
+      const doc =
+        receipt.kind === 'venta'
+          ? await salePaper(pos, receipt, { logo: mode === 'imprimir' && !onA4 ? 'ticket' : 'colour' })
+          : purchasePaper(receipt, canSeeCost.value, pos.workspace === 'practice');
+      const html = onA4 ? buildReceiptA4Html(doc) : buildReceiptTicketHtml(doc);
+      if (mode === 'imprimir') await printHtmlDoc(html, papel);
+      else await savePdfDoc(html, documentName(receipt), papel);
+    } finally {
+      busy.value = false;
+    }
+  }
+
+  return { paper, choosePaper, busy, print };
+}

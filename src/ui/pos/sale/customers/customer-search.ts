@@ -1,0 +1,32 @@
+import { fold } from '../../../../core/domain/text';
+import type { CustomerReadModel } from '../../../../core/types/customers';
+
+const MOST_ROWS = 50;
+
+export interface SearchableCustomer {
+  customer: CustomerReadModel;
+  /** Folded once, not at every key. */
+  name: string;
+}
+
+export const searchable = (customers: readonly CustomerReadModel[]): SearchableCustomer[] =>
+  customers.filter(({ active }) => active).map((customer) => ({ customer, name: fold(customer.name) }));
+
+/** By name or document, in the order of the list; without a text the first ones. */
+export function matchingCustomers(customers: readonly SearchableCustomer[], text: string): CustomerReadModel[] {
+  const term = fold(text);
+  const found: CustomerReadModel[] = [];
+  for (const { customer, name } of customers) {
+    if (found.length === MOST_ROWS) break;
+    if (name.includes(term) || customer.docNumber?.includes(term)) found.push(customer);
+  }
+  return found;
+}
+
+/** "José Pérez Quispe" → "JQ", "Bodega" → "BO" */
+export function customerInitials(name: string) {
+  const words = name.trim().split(/\s+/);
+  const [first = '', second = ''] = words[0] ?? '';
+  const last = words.length > 1 ? words.at(-1)?.[0] : second;
+  return `${first}${last ?? ''}`.toUpperCase() || '—';
+}

@@ -1,0 +1,78 @@
+import { computed, nextTick, ref, shallowRef, useTemplateRef, watch } from 'vue';
+import type { CustomerReadModel } from '../../../../core/types/customers';
+import { useCustomerDirectory } from '../../../composables/customer-directory';
+import { matchingCustomers, type SearchableCustomer, searchable } from './customer-search';
+import { createEnterPress } from './enter-press';
+
+/** Kept from one opening to the next: folding the names of a large shop takes longer than drawing the dialog. */
+let prepared: { of: readonly CustomerReadModel[]; index: SearchableCustomer[] } = { of: [], index: [] };
+
+function indexOf(customers: readonly CustomerReadModel[]) {
+  if (prepared.of !== customers) prepared = { of: customers, index: searchable(customers) };
+  return prepared.index;
+}
+
+interface Outcome {
+  /** Without a customer: the general public. */
+  choose: (customer?: CustomerReadModel) => void;
+  /** A text that nobody matches is a new customer. */
+  register: () => void;
+}
+
+/** The search field of the picker and its rows: row 0 is the general public, the matches follow. */
+export function useCustomerSearch({ choose, register }: Outcome) {
+  const directory = useCustomerDirectory();
+  /** As read when the dialog opened; a change during the search must not move the rows under the cashier's finger. */
+  const list = shallowRef<readonly SearchableCustomer[]>([]);
+  const text = ref('');
+  const highlight = ref(0);
+  const rows = useTemplateRef<HTMLTableSectionElement>('rows');
+
+  const matches = computed(() => matchingCustomers(list.value, text.value));
+  const searching = computed(() => text.value.trim() !== '');
+
+  // Who types a RUC and presses Enter wants that company, not the general public.
+  watch(matches, (found) => {
+    highlight.value = searching.value && found.length > 0 ? 1 : 0;
+  });
+
+  async function load() {
+    try {
+      await directory.read();
+    } catch (error) {
+      console.error('[CustomerPicker] listCustomers:', error instanceof Error ? error.message : error);
+    }
+    list.value = indexOf(directory.customers.value);
+  }
+
+  async function moveTo(row: number) {
+    highlight.value = Math.min(Math.max(row, 0), matches.value.length);
+    await nextTick();
+    rows.value?.rows[highlight.value]?.scrollIntoView({ block: 'nearest' });
+  }
+
+  const enter = createEnterPress(async () => {
+    // A composition has yet to hand over its last letters.
+    await nextTick();
+    if (searching.value && matches.value.length === 0) register();
+    else choose(matches.value[highlight.value - 1]);
+  });
+
+  function keyDown(event: KeyboardEvent) {
+    if (enter.keyDown(event)) return;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    void moveTo(highlight.value + step);
+  }
+
+  return {
+    text,
+    matches,
+    searching,
+    highlight,
+    load,
+    registered: () => list.value.map(({ customer }) => customer),
+    keys: { keydown: keyDown, keyup: enter.keyUp, compositionend: enter.compositionEnd },
+  };
+}
