@@ -26,7 +26,7 @@ await run(async () => {
   await build();
 
   const results = await Promise.all(CHECKS.map(([subject, ...command]) => check(subject, command)));
-  for (const project of ['unit', 'e2e']) results.push(await check(null, ['vitest', 'run', '--project', project]));
+  results.push(await check(null, ['vitest', 'run']));
   process.exit(results.every(Boolean) ? 0 : 1);
 });
 

@@ -147,10 +147,16 @@ export function suggestPresentationSwap(
   return saving ?? upsell;
 }
 
+/** What changes in the cart, without the reasons. */
+export type SwapToApply = Pick<
+  PresentationSwap,
+  'lineIndex' | 'productId' | 'fromUnitCode' | 'toUnitCode' | 'toQuantity' | 'toFactor' | 'remainderQuantity'
+>;
+
 /** The cart with the advice taken: what it adds joins an unlocked line of the same unit, if there is one. */
 export function applyPresentationSwap<Line extends AdvisedLine>(
   lines: readonly Line[],
-  swap: PresentationSwap,
+  swap: SwapToApply,
   makeLine: (unitCode: string, factor: number, quantity: number) => Line,
 ): Line[] {
   const { lineIndex, productId } = swap;

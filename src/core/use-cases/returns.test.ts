@@ -61,7 +61,6 @@ describe('what comes back', () => {
 
   it('takes up the lots and serials where earlier returns left off', async () => {
     await stockProduct(shop, 'yogur', 1, { trackingMode: 'lot' }, { lotCode: 'L1' });
-    await shop.readModelStore.getProductById('yogur');
     await stockProduct(shop, 'yogur', 1, { trackingMode: 'lot' }, { lotCode: 'L2' });
     await stockProduct(shop, 'radio', 3, { trackingMode: 'serial' }, { serialNumbers: ['a', 'b', 'c'] });
     const sale = await sell(shop, [units('yogur', 2), units('radio', 3, { serialNumbers: ['a', 'b', 'c'] })]);
@@ -175,15 +174,9 @@ describe('its credit', () => {
     const made = await giveBack(sale, [back(1)]);
     expect(made.fiscal).toMatchObject({ tipo: 'nota_credito', serie: 'BC01', numero: '1', status: 'pending' });
 
-    const accepted = {
-      tipo: 'nota_credito',
-      serie: 'BC01',
-      numero: '1',
-      status: 'accepted',
-      emittedAt: made.createdAt,
-    };
-    const answer = { ...shop.as('cashier'), returnId: made.returnId, fiscal: { ...accepted } as never };
-    await recordReturnFiscalDocument(shop, answer);
+    if (!made.fiscal) return;
+    const fiscal = { ...made.fiscal, status: 'accepted' as const };
+    await recordReturnFiscalDocument(shop, { ...shop.as('cashier'), returnId: made.returnId, fiscal });
     expect((await shop.readModelStore.getSaleReturnById(made.returnId))?.fiscal?.status).toBe('accepted');
 
     if (sale.fiscal) await shop.readModelStore.saveSale({ ...sale, fiscal: { ...sale.fiscal, status: 'rejected' } });

@@ -12,8 +12,7 @@ import { registerUpdateChannels } from './update';
 
 const { publicKey, privateKey } = generateKeyPairSync('ed25519');
 const installer = Buffer.from('installer of 1.3.0');
-const signatureOf = (version: string) =>
-  sign(null, Buffer.concat([Buffer.from(`${version}\n`), installer]), privateKey);
+const SIGNATURE = sign(null, Buffer.concat([Buffer.from('1.3.0\n'), installer]), privateKey).toString('base64');
 
 /** What the feed answers; undefined answers 404. */
 let release: { version: string; signature: string } | undefined;

@@ -5,6 +5,7 @@ import { type CustomersOperations, customersOperations } from './customers';
 import { type FiscalOperations, fiscalOperations } from './fiscal';
 import type { Asynchronous } from './form';
 import { type MasterOperations, masterOperations } from './master';
+import { type PayablesOperations, payablesOperations } from './payables';
 import { type PlacesOperations, placesOperations } from './places';
 import { type PricingOperations, pricingOperations } from './pricing';
 import { type PurchasingOperations, purchasingOperations } from './purchasing';
@@ -37,7 +38,8 @@ export interface Operations
     ReceiptsOperations,
     RestockOperations,
     FiscalOperations,
-    MasterOperations {}
+    MasterOperations,
+    PayablesOperations {}
 
 /** How each operation's arguments travel; the channels and the window's store are made from this table. */
 export const OPERATIONS = {
@@ -59,6 +61,7 @@ export const OPERATIONS = {
   ...restockOperations,
   ...fiscalOperations,
   ...masterOperations,
+  ...payablesOperations,
 } as const;
 
 export type OperationName = keyof Operations;

@@ -6,6 +6,7 @@ import { counts } from './operations/counts';
 import { customers } from './operations/customers';
 import { fiscal } from './operations/fiscal';
 import { master } from './operations/master';
+import { payables } from './operations/payables';
 import { places } from './operations/places';
 import { pricing } from './operations/pricing';
 import { purchasing } from './operations/purchasing';
@@ -39,4 +40,5 @@ export const coreOperations = (service: CoreService): CoreOperations => ({
   ...restock(service),
   ...fiscal(service),
   ...master(service),
+  ...payables(service),
 });

@@ -4,7 +4,7 @@ import { indexCategories } from '../../../core/domain/categories';
 import { priceCatalogue } from '../../../core/domain/line-price';
 import { promotion } from '../../../core/testing/promotions';
 import { aProduct } from '../../../core/testing/records';
-import { cart as saleOf, openTestTill } from '../../../core/testing/selling';
+import { openTestTill, cart as saleOf } from '../../../core/testing/selling';
 import { createTestShop } from '../../../core/testing/shop';
 import type { PriceListReadModel } from '../../../core/types/price-lists';
 import { createSale } from '../../../core/use-cases/sales';
@@ -83,10 +83,11 @@ const line = fc
     quantity: fc.oneof(fc.integer({ min: 1, max: 30 }), fc.constantFrom(0.5, 1.25, 0.279)),
     typed: fc.option(fc.integer({ min: 1, max: 400_000 }), { freq: 4, nil: undefined }),
   })
-  .map(({ product, presentation, quantity, typed }): CartLine =>
-    cartLineOf(product, presentation, presentation ? Math.ceil(quantity) : quantity, {
-      ...(typed && { unitPrice: typed / 10_000, priceLocked: true }),
-    }),
+  .map(
+    ({ product, presentation, quantity, typed }): CartLine =>
+      cartLineOf(product, presentation, presentation ? Math.ceil(quantity) : quantity, {
+        ...(typed && { unitPrice: typed / 10_000, priceLocked: true }),
+      }),
   );
 const offer = fc.record({
   cap: fc.integer({ min: 1, max: 40 }),

@@ -9,6 +9,7 @@ import type { CappedUnits } from '../../../core/domain/promotion-pricing';
 import { type QuotedPrices, withQuotedPrices } from '../../../core/domain/quoted-prices';
 import { roundMoney } from '../../../core/domain/rounding';
 import { promotionAmount } from '../../../core/domain/sale-model';
+import type { PromotionUsageLine } from '../../../core/types/promotions';
 import type { Cart, CartLine } from './sale-draft';
 
 export interface CartTerms extends SalePriceTerms {
@@ -31,6 +32,8 @@ export interface PricedSale {
   cart: Cart;
   /** One for each line. */
   rows: readonly CartRow[];
+  /** What the cart takes of promotions with a limit. */
+  promotionUse: readonly PromotionUsageLine[];
   /** What order promotions compare with their minimum. */
   orderTotal: number;
   /** With IGV: what the sale will come to, to the cent. */
@@ -63,16 +66,15 @@ export function priceSale(terms: CartTerms, given: Cart): PricedSale {
       system,
     };
   });
+  const charged = priced.map((own) => own.charged);
   const moved = priced.some(({ line }, index) => line !== given[index]);
   const cart = moved ? priced.map(({ line }) => line) : given;
   return {
     cart,
-    rows: priced.map(({ charged, system }) => rowOf(charged, system)),
+    rows: priced.map((own) => rowOf(own.charged, own.system)),
+    promotionUse: charged,
     orderTotal,
-    total: cartTotal(
-      priced.map(({ charged }) => charged),
-      terms.pricesIncludeIgv,
-    ),
+    total: cartTotal(charged, terms.pricesIncludeIgv),
     before: cartBaseTotal(terms.products, cart, terms.priceList, terms.pricesIncludeIgv),
   };
 }

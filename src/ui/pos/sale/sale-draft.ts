@@ -1,4 +1,5 @@
 import { type InjectionKey, inject, shallowReactive } from 'vue';
+import { roundMoney } from '../../../core/domain/rounding';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { PromotionUsageLine } from '../../../core/types/promotions';
@@ -107,6 +108,13 @@ export function clearSaleDraft(draft: SaleDraft) {
   draft.silenciarBorrados();
   Object.assign(draft, NO_SALE);
 }
+
+/** Money already taken on the held sale that the tab has loaded. */
+export const advancePaid = ({ editingPayments }: SaleDraft) =>
+  roundMoney(editingPayments.reduce((sum, { amount }) => sum + amount, 0));
+
+/** A layaway with an advance: its documents name its lines and its goods are set aside, so the lines stay. */
+export const isFrozen = (draft: SaleDraft) => advancePaid(draft) > 0;
 
 export const SALE_DRAFT_KEY: InjectionKey<SaleDraft> = Symbol('sale-draft');
 

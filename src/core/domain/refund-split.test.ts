@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest';
+import { cargoPorReposicion, repartirReembolso } from './refund-split';
+
+const payments = [
+  { methodCode: 'card', amount: 40 },
+  { methodCode: 'cash', amount: 35 },
+  { methodCode: 'cash', amount: 25 },
+];
+
+it.each([
+  [70, { cash: 60, card: 10 }],
+  [120, { cash: 80, card: 40 }],
+  [12.345, { cash: 12.35 }],
+  [0, {}],
+])('proposes to give %d back the way it came', (amount, expected) => {
+  const refunds = repartirReembolso(payments, amount);
+  expect(Object.fromEntries(refunds.map((refund) => [refund.methodCode, refund.amount]))).toEqual(expected);
+});
+
+it('keeps a share of what comes back for a reason with a fee', () => {
+  const lines = [
+    { importe: 50, reasonCode: 'changed_mind' as const },
+    { importe: 30, reasonCode: 'defective' as const },
+    { importe: 20 },
+  ];
+  expect(cargoPorReposicion(lines, { changed_mind: 10 })).toBe(5);
+  expect(cargoPorReposicion(lines, undefined)).toBe(0);
+});

@@ -1,0 +1,64 @@
+import { computed, proxyRefs, ref, watch } from 'vue';
+import { useTenantConfig } from '../../composables/useTenantConfig';
+import { useCanOverridePrice } from '../../composables/useWorkerRights';
+import { usePriceData } from './price-data';
+import type { SaleDraft } from './sale-draft';
+
+const CATALOGUE_PRICE = 'Precio de catálogo';
+
+/** The one price list of a sale: the loaded order's own, else the one picked at the counter, else the customer's. */
+export function useSalePriceList(draft: SaleDraft) {
+  const { priceLists: options } = usePriceData();
+  const { config } = useTenantConfig();
+  const canOverridePrice = useCanOverridePrice();
+
+  /** Picked for this sale only; empty: none. */
+  const overrideId = ref('');
+  // The same customer may come back as a new record, with an address filled in: the pick stays.
+  watch(
+    () => draft.customer?.customerId,
+    () => {
+      overrideId.value = '';
+    },
+    { flush: 'sync' },
+  );
+
+  const policy = computed(() => config.value.priceListOverride ?? 'supervisor');
+  const assignedId = computed(() => draft.editingPriceListId || draft.customer?.priceListId);
+  const listOf = (id: string | undefined) => options.value.find(({ priceListId }) => priceListId === id);
+  const list = computed(() => listOf(draft.editingPriceListId || overrideId.value || draft.customer?.priceListId));
+  const inactiveWarning = computed(() => !!assignedId.value && !overrideId.value && !list.value);
+
+  const sublabel = computed(() => {
+    if (inactiveWarning.value) return 'la lista asignada está inactiva';
+    if (!list.value) return 'Lista base';
+    if (draft.editingPriceListId) return 'la del pedido';
+    return overrideId.value ? 'esta venta' : 'del cliente';
+  });
+  const customerLabel = computed(() => {
+    const own = listOf(draft.customer?.priceListId);
+    return own ? `${own.name} (del cliente)` : CATALOGUE_PRICE;
+  });
+
+  return proxyRefs({
+    options,
+    overrideId,
+    list,
+    /** What the core is asked for; it finds the customer's own list by itself. */
+    requestedId: computed(() => overrideId.value || undefined),
+    showPicker: computed(() => policy.value !== 'off' && options.value.length > 0),
+    /** Under "supervisor" everybody picks, and the core asks for the PIN. */
+    canPick: computed(() => policy.value === 'supervisor' || canOverridePrice.value),
+    inactiveWarning,
+    label: computed(() => list.value?.name ?? CATALOGUE_PRICE),
+    sublabel,
+    customerLabel,
+    titleText: computed(() =>
+      canOverridePrice.value
+        ? 'Lista de precios de esta venta. Cambiarla queda registrado en la venta.'
+        : 'No tienes permiso para cambiar la lista de precios',
+    ),
+  });
+}
+
+export type SalePriceList = ReturnType<typeof useSalePriceList>;

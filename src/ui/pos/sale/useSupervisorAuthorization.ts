@@ -1,0 +1,60 @@
+import { proxyRefs, ref } from 'vue';
+import type { CoreError } from '../../stores/core-store';
+import { formatError } from '../../stores/format-error';
+
+const WANTS_SUPERVISOR = ['price_authorization_required', 'authorization_required'];
+
+const wantsSupervisor = (failure: unknown) =>
+  failure instanceof Error && WANTS_SUPERVISOR.includes((failure as CoreError).code ?? '');
+
+/** A supervisor approves with their PIN what the core refused the cashier, and the same step runs again. */
+export function useSupervisorAuthorization() {
+  /** Goes with every command until the sale ends: one approval serves the whole sale. */
+  const authorizedBy = ref<string>();
+  const showModal = ref(false);
+  const reason = ref('');
+  let answer: ((approved: boolean) => void) | undefined;
+
+  function settle(approved: boolean) {
+    showModal.value = false;
+    answer?.(approved);
+    answer = undefined;
+  }
+
+  function askSupervisor(refusal: unknown) {
+    reason.value = formatError(refusal);
+    showModal.value = true;
+    return new Promise<boolean>((resolve) => {
+      answer = resolve;
+    });
+  }
+
+  return proxyRefs({
+    authorizedBy,
+    showModal,
+    reason,
+    /** Ends when the step has succeeded, failed for another reason, or no supervisor approved: then with nothing. */
+    async guard<Result>(step: () => Promise<Result>): Promise<Result | undefined> {
+      for (;;) {
+        try {
+          return await step();
+        } catch (failure) {
+          if (!wantsSupervisor(failure)) throw failure;
+          if (!(await askSupervisor(failure))) return undefined;
+        }
+      }
+    },
+    authorize(userId: string) {
+      authorizedBy.value = userId;
+      settle(true);
+    },
+    cancel: () => settle(false),
+    reset() {
+      authorizedBy.value = undefined;
+      reason.value = '';
+      settle(false);
+    },
+  });
+}
+
+export type SupervisorAuthorization = ReturnType<typeof useSupervisorAuthorization>;
