@@ -27,5 +27,7 @@ test('an empty folder becomes a shop, and is the same shop at the next start', a
   expect(await second.page.evaluate(() => coreApi.invoke('core:listPriceLists'))).toMatchObject([
     { name: 'Mayorista' },
   ]);
+  // A report runs beside the till, on a connection of its own.
+  expect(await second.page.evaluate(() => coreApi.invoke('core:getControlDeCaja'))).toMatchObject({ filas: [] });
   await second.close();
 });

@@ -133,7 +133,7 @@ test('the window has no frame; the page moves and maximises it', async () => {
 
 test('a saved ticket has the size of its content, and can be shown in its folder', async () => {
   const answer = page.evaluate((html) => printApi.savePdf(html, 'Boleta B001/00012', 'ticket'), TICKET);
-  const dialog = await dialogNamed('Save File');
+  const dialog = await dialogNamed('(Save File|Guardar archivo)');
   await page.waitForTimeout(500); // the dialog reads the folder before it takes keys
   await desktop('key', 'ctrl+a');
   await desktop('type', join(folder, 'recibo'));
@@ -157,7 +157,7 @@ test('a saved ticket has the size of its content, and can be shown in its folder
 
 test('a cancelled save leaves no file and says so', async () => {
   const answer = page.evaluate((html) => printApi.savePdf(html, 'Nada', 'a4'), TICKET);
-  await dialogNamed('Save File');
+  await dialogNamed('(Save File|Guardar archivo)');
   await desktop('key', 'Escape');
   expect(await answer).toEqual({ ok: false, cancelado: true });
   expect(existsSync(join(folder, 'Nada.pdf'))).toBe(false);
@@ -186,7 +186,7 @@ test.skipIf(noPrintQueue)(
 
 test('an A4 document always goes through the print dialog', async () => {
   const answer = page.evaluate((html) => printApi.printHtml(html, { papel: 'a4', silent: true }), TICKET);
-  await dialogNamed('Print');
+  await dialogNamed('(Print|Imprimir)');
   await desktop('key', 'Escape');
   expect(await answer).toEqual({ ok: true });
 });

@@ -15,7 +15,13 @@ const PARTS = {
     options: {
       configFile: false,
       root: ROOT,
-      build: { ssr: 'src/desktop/main/entry.ts', outDir: 'dist/host', target: 'node20', emptyOutDir: true },
+      build: {
+        ssr: true,
+        rolldownOptions: { input: ['src/desktop/main/entry.ts', 'src/desktop/main/reader-thread.ts'] },
+        outDir: 'dist/host',
+        target: 'node20',
+        emptyOutDir: true,
+      },
     },
   },
 };

@@ -55,7 +55,7 @@ export function provideBrowser() {
     if (!existsSync(chosen)) throw new SetupError(`MOSTRAL_BROWSER names ${chosen}, which doesn't exist.`);
     return;
   }
-  if (!findBrowser()) installPackages('the browser', ['chromium', 'fonts-liberation']);
+  if (!findBrowser()) installPackages('the browser', ['chromium', 'chromium-l10n', 'fonts-liberation']);
   const browser = findBrowser();
   if (!browser) {
     throw new SetupError(

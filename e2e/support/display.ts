@@ -17,7 +17,6 @@ export async function openDisplay(): Promise<() => void> {
     server.stdio[3]?.once('data', (line) => resolve(String(line).trim()));
   });
   process.env.DISPLAY = `:${number}`;
-  process.env.LANGUAGE = 'en'; // the names of the system's dialogs
   const windowManager = spawn('openbox', { stdio: 'ignore' });
   return () => {
     windowManager.kill();

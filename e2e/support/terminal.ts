@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core';
 import { startHost } from '../../src/desktop/main/host';
 
 const PAGE_FOLDER = fileURLToPath(new URL('../../dist/window', import.meta.url));
+const READER_THREAD = new URL('../../dist/host/reader-thread.js', import.meta.url);
 
 export interface Terminal {
   /** The page in the real window, ready to be worked like a person works it. */
@@ -22,7 +23,12 @@ export function emptyFolder(): string {
 
 /** Starts the terminal that users get, without a visible window unless a display was opened before. */
 export async function startTerminal({ dataDir = emptyFolder() } = {}): Promise<Terminal> {
-  const shell = await startHost({ packaged: true, userDataPath: dataDir, pageFolder: PAGE_FOLDER });
+  const shell = await startHost({
+    packaged: true,
+    userDataPath: dataDir,
+    pageFolder: PAGE_FOLDER,
+    readerThread: READER_THREAD,
+  });
   const page = shell.page();
   if (!page) throw new Error('The window closed at once.');
   return { page, dataDir, close: shell.quit };

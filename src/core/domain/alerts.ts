@@ -131,10 +131,12 @@ function expiryAlerts({ expiring, locationNameById }: NotificationInputs, now: s
 
 /** Invoices that don't match what was received, until an administrator accepts the difference. */
 function invoiceAlerts(inputs: NotificationInputs) {
-  const { invoices, purchases, orders = [], taxRegime, tolerancePct, toleranceAmount } = inputs;
+  const { invoices, orders = [], taxRegime, tolerancePct, toleranceAmount } = inputs;
+  const purchaseById = new Map(inputs.purchases.map((purchase) => [purchase.purchaseId, purchase]));
   return invoices
     .filter(({ status, matchReview }) => status !== 'cancelled' && !matchReview)
     .flatMap((invoice): AlertNotification[] => {
+      const purchases = invoice.receiptIds.flatMap((purchaseId) => purchaseById.get(purchaseId) ?? []);
       const ordered = orderedLinesFor(invoice, purchases, orders, taxRegime);
       const status = invoiceMatchStatus(invoice, purchases, tolerancePct, toleranceAmount, ordered);
       if (status !== 'discrepancy') return [];

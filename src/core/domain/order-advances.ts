@@ -11,7 +11,7 @@ type OrderReceipt = Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'tota
 const isComplete = ({ status, closedShort }: PurchaseOrderReadModel) => status === 'received' || Boolean(closedShort);
 
 /** What one order still costs is unknown while part of its goods is on the way. */
-const takesAdvances = (order: PurchaseOrderReadModel) =>
+export const takesAdvances = (order: PurchaseOrderReadModel) =>
   order.status === 'approved' || (order.status !== 'cancelled' && isComplete(order));
 
 /**

@@ -1,7 +1,6 @@
 import { SystemClock } from '../adapters/in-memory/clock';
-import { SimpleIdGenerator } from '../adapters/in-memory/id-generator';
-import { DefaultUnitPolicyResolver } from '../adapters/in-memory/unit-policy-resolver';
 import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../adapters/sqlite/adapters';
+import { sqliteCoreContext } from '../adapters/sqlite/context';
 import { GENESIS_TIME } from '../domain/events';
 import { buildDefaultTenantConfig } from '../domain/tenant-config';
 import type { Actor, RoleCode } from '../types/actor';
@@ -60,17 +59,8 @@ export async function createTestShop(options: TestShopOptions = {}): Promise<Tes
 
   const actor = (role: RoleCode, rights: Partial<Actor> = {}): Actor => ({ tenantId, userId: role, role, ...rights });
   return {
-    eventStore: adapters.eventStore,
-    readModelStore,
-    syncQueue: adapters.syncQueue,
-    tenantConfigStore,
-    transactionManager: adapters.transactionManager,
-    lockManager: adapters.lockManager,
-    operationIdempotencyStore: adapters.operationIdempotencyStore,
-    revaluationAuditStore: adapters.revaluationAuditStore,
-    unitPolicyResolver: new DefaultUnitPolicyResolver(),
+    ...sqliteCoreContext(adapters),
     clock,
-    idGenerator: new SimpleIdGenerator(),
     adapters,
     tenantId,
     terminalId,

@@ -1,3 +1,4 @@
+import { countsBlind } from '../domain/blind-count';
 import { buildCashMethodBreakdown, expectedCash } from '../domain/cash-breakdown';
 import { buildCashSessionLedger } from '../domain/cash-ledger';
 import { hasShiftBalance } from '../domain/cash-sessions';
@@ -82,12 +83,14 @@ export async function assertOutflowFits(
   authorizedBy?: string,
 ) {
   if (authorizedBy || roleAtLeast(actor, 'supervisor') || !hasShiftBalance(method)) return;
-  const { paymentMethods } = await storedConfig(core, session.tenantId);
+  const config = await storedConfig(core, session.tenantId);
   const taken = roundMoney(amount);
-  const balance = await currentMethodBalance(core, session, method.code, paymentMethods);
+  const balance = await currentMethodBalance(core, session, method.code, config.paymentMethods);
   if (taken <= balance) return;
+  // What would be left tells what is there.
+  const left = countsBlind(actor.role, config) ? 'negativo' : roundMoney(balance - taken);
   throw new DomainError(
-    `Sacar ${taken} dejaría ${method.label} en ${roundMoney(balance - taken)}. Necesita autorización de un supervisor.`,
+    `Sacar ${taken} dejaría ${method.label} en ${left}. Necesita autorización de un supervisor.`,
     'authorization_required',
   );
 }

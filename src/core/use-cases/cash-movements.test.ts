@@ -77,9 +77,15 @@ it('lets nobody below a supervisor take more than the limit, or than there is', 
     code: 'authorization_required',
   });
   await move({ amount: 600 }, undefined, 'sonia');
+  const code = 'authorization_required';
+  await expect(move({ amount: 400.5 })).rejects.toMatchObject({
+    message: 'Sacar 400.5 dejaría Efectivo en negativo. Necesita autorización de un supervisor.',
+    code,
+  });
+  await shop.configure({ blindCashClose: false });
   await expect(move({ amount: 400.5 })).rejects.toMatchObject({
     message: 'Sacar 400.5 dejaría Efectivo en -0.5. Necesita autorización de un supervisor.',
-    code: 'authorization_required',
+    code,
   });
   await move({ amount: 400 });
   await move({ amount: 900 }, shop.as('supervisor'));

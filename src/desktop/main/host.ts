@@ -17,6 +17,8 @@ export async function startHost(options: {
   userDataPath: string;
   /** The folder with the window's built page. */
   pageFolder: string;
+  /** The built file in which heavy reads run. */
+  readerThread: URL;
 }): Promise<ChromiumShell> {
   const shell = createChromiumShell({ ...options, updateSource: updateSource(options.packaged, version) });
   try {
@@ -27,6 +29,7 @@ export async function startHost(options: {
       emit: (snapshot) => shell.push('core:state', snapshot),
       appVersion: version,
       defaultBackendUrl: defaultBackendUrl(options.packaged),
+      readerThread: options.readerThread,
       openExternal: (address) => shell.openExternal(address),
     });
     registerCoreIpc(shell, coreOperations(service));

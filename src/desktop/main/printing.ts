@@ -18,13 +18,12 @@ export function registerPrintChannels(shell: DesktopShell, core: QuotationPdfs):
   const savedPaths = new Set<string>();
 
   const printHtmlDocument = async (html: string, options: PrintOptions, window: ShellWindow) => {
+    // The ticket printer seldom takes A4 paper: for that the user always chooses.
+    if (options.papel === 'a4') return window.printWithDialog(html, 'a4');
     const settings = await readPrintSettings(shell.userDataPath);
-    const isA4 = options.papel === 'a4';
-    // The A4 printer is seldom the ticket printer: the user always chooses it.
-    const withoutDialog = !isA4 && (options.silent ?? settings.silent) && shell.printsWithoutDialog;
-    if (isA4) return window.printWithDialog(html, 'a4');
     await withDocument(shell, html, async (document) => {
       const page = ticketSize(document);
+      const withoutDialog = (options.silent ?? settings.silent) && shell.printsWithoutDialog;
       if (!withoutDialog) return window.printWithDialog(html, page);
       const printer = options.deviceName ?? settings.deviceName;
       await shell.printPdf(await document.toPdf(page), { title: 'Mostral', page, ...(printer ? { printer } : {}) });

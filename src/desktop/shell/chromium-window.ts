@@ -1,5 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core';
-import { launchWindowBrowser, WINDOW_TITLE } from './browser';
+import { hasDisplay, launchWindowBrowser, WINDOW_TITLE } from './browser';
 import type { PageSize, ShellWindow, WindowOptions } from './desktop-shell';
 import { removeFrame } from './frame';
 import { ORIGIN, servePage } from './page-server';
@@ -84,11 +84,12 @@ export async function openChromiumWindow(
       }
     },
     async printWithDialog(html, size) {
+      if (!hasDisplay()) throw new Error('No hay una pantalla para elegir la impresora.');
       const headers = {
         'content-type': 'text/html; charset=utf-8',
         'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:",
       };
-      const document = server.offer('documento', headers, `${pageStyle(size)}${html}`);
+      const document = server.offer('documento', headers, `${html}${pageStyle(size)}`);
       try {
         const expression = `(${printInFrame})(${JSON.stringify(document.address)})`;
         const { exceptionDetails } = await session.send('Runtime.evaluate', { expression, awaitPromise: true });
@@ -141,7 +142,7 @@ function printInFrame(address: string): Promise<void> {
   });
 }
 
-/** A ticket is printed on paper of its own size; an A4 document says its margins itself. */
+/** Put behind the document, so that its doctype stays first; an A4 document keeps the margins that it declares. */
 function pageStyle(size: PageSize): string {
   if (size === 'a4') return '<style>@page { size: A4 }</style>';
   return `<style>@page { size: ${size.width}px ${size.height}px; margin: 0 }</style>`;

@@ -1,6 +1,16 @@
-const clocks = new Map<string | undefined, Intl.DateTimeFormat>();
+import { DEFAULT_TIME_ZONE, utcToZonedDay } from '../../core/domain/calendar';
+import { useTenantConfig } from './useTenantConfig';
 
-function clockOf(timeZone: string | undefined) {
+/*
+ * Moments and days as people read them. Screens, paper and SUNAT tell the same hour: the shop's, whatever zone the
+ * machine is set to.
+ */
+
+const shopZone = () => useTenantConfig().config.value.timeZone || DEFAULT_TIME_ZONE;
+
+const clocks = new Map<string, Intl.DateTimeFormat>();
+
+function clockOf(timeZone: string) {
   let clock = clocks.get(timeZone);
   if (!clock) {
     clock = new Intl.DateTimeFormat('es-PE', {
@@ -17,15 +27,21 @@ function clockOf(timeZone: string | undefined) {
   return clock;
 }
 
-/** A moment as people read it, "05/03/2025, 21:30"; on the machine's clock unless a zone is given. */
-export function momento(instant: string | null | undefined, timeZone?: string) {
+/** "05/03/2025, 21:30" */
+export function momento(instant: string | null | undefined) {
   if (!instant) return '—';
   const time = Date.parse(instant);
-  return Number.isNaN(time) ? instant : clockOf(timeZone).format(time);
+  return Number.isNaN(time) ? instant : clockOf(shopZone()).format(time);
 }
 
 /** The day alone: "05/03/2025". */
 export const diaDe = (instant: string | null | undefined) => momento(instant).split(',')[0] ?? '';
 
+/** The same day as date fields give it, "2025-03-05": to filter by what the rows show. */
+export const diaISO = (instant: string) => utcToZonedDay(instant, shopZone());
+
 /** A day written "2025-03-05", as "05/03/2025". */
 export const fecha = (day: string) => day.slice(0, 10).split('-').reverse().join('/');
+
+/** The time of day alone: "21:30". */
+export const horaDe = (instant: string | null | undefined) => momento(instant).split(', ')[1] ?? '';

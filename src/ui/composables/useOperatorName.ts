@@ -15,13 +15,17 @@ const readNames = sharedReading(async () => {
   }
 });
 
-/** Names the worker behind a user id, as far as this terminal knows. */
-export function useOperatorName() {
+/** The workers' names by user id, and the name behind one id where this terminal knows it. */
+export function useWorkerNames() {
   const pos = usePos();
   onMounted(readNames);
+  const nameOf = (userId: string | null | undefined) =>
+    (userId === pos.currentUserId && pos.currentUserName) || names.value.get(userId ?? '');
+  return { names, nameOf };
+}
 
-  return function operatorLabel(userId: string | null | undefined) {
-    const ownName = userId === pos.currentUserId ? pos.currentUserName : '';
-    return etiquetaDeOperador(userId, ownName || names.value.get(userId ?? '')) ?? '—';
-  };
+/** Names the worker behind a user id, as far as this terminal knows. */
+export function useOperatorName() {
+  const { nameOf } = useWorkerNames();
+  return (userId: string | null | undefined) => etiquetaDeOperador(userId, nameOf(userId)) ?? '—';
 }

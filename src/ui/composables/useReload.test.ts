@@ -1,28 +1,8 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest';
-import { createRenderer, h, KeepAlive, nextTick, ref } from 'vue';
-import { openTestWindow } from '../stores/testing';
+import { h, KeepAlive, nextTick, ref } from 'vue';
+import { createTestApp, openTestWindow } from '../stores/testing';
 import { announceChange } from './refresh-events';
 import { useReload } from './useReload';
-
-interface PageNode {
-  parent: PageNode | null;
-}
-
-/** A page without a browser: enough for screens to be shown, hidden and shown again. */
-const { createApp } = createRenderer<PageNode, PageNode>({
-  insert: (node, parent) => {
-    node.parent = parent;
-  },
-  remove: () => undefined,
-  createElement: () => ({ parent: null }),
-  createText: () => ({ parent: null }),
-  createComment: () => ({ parent: null }),
-  setText: () => undefined,
-  setElementText: () => undefined,
-  parentNode: ({ parent }) => parent,
-  nextSibling: () => null,
-  patchProp: () => undefined,
-});
 
 Object.assign(globalThis, { window: new EventTarget() });
 const { push } = await openTestWindow({});
@@ -51,7 +31,7 @@ async function answer(failure?: Error) {
 }
 
 beforeAll(() => {
-  createApp({ render: () => h(KeepAlive, () => h(front.value === 'list' ? List : Other)) }).mount({ parent: null });
+  createTestApp({ render: () => h(KeepAlive, () => h(front.value === 'list' ? List : Other)) }).mount({ parent: null });
 });
 
 beforeEach(() => {

@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { nextTick } from 'vue';
+import { createRenderer, nextTick } from 'vue';
 import type { CoreOperations, OperationName } from '../../core/types/operations';
 import type { CoreSnapshot } from '../../core/types/snapshot';
 import { bridge } from './bridge';
@@ -32,3 +32,23 @@ export async function openTestWindow(answers: Answers) {
   const pos = useCoreStore();
   return { pos, push, asked };
 }
+
+interface PageNode {
+  parent: PageNode | null;
+}
+
+/** A page without a browser: enough for screens to be shown, hidden and shown again. */
+export const { createApp: createTestApp } = createRenderer<PageNode, PageNode>({
+  insert: (node, parent) => {
+    node.parent = parent;
+  },
+  remove: () => undefined,
+  createElement: () => ({ parent: null }),
+  createText: () => ({ parent: null }),
+  createComment: () => ({ parent: null }),
+  setText: () => undefined,
+  setElementText: () => undefined,
+  parentNode: ({ parent }) => parent,
+  nextSibling: () => null,
+  patchProp: () => undefined,
+});

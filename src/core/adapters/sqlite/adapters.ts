@@ -12,7 +12,7 @@ import type {
 import type { ReadModelStore } from '../../types/read-model-store';
 import { InMemoryConcurrencyLockManager, QueuedTransactionManager } from '../in-memory/transaction-manager';
 import type { EventLogReads } from './event-log';
-import { createSqliteCoreStore } from './store';
+import { createSqliteCoreStore, type SqliteCoreStore, storeOn } from './store';
 
 /** What a terminal's file offers; every store field is the same object. */
 export interface SqliteCoreAdapters {
@@ -56,7 +56,20 @@ export function createSqliteCoreAdapters({ dbPath }: { dbPath: string }): Sqlite
   db.pragma('synchronous = FULL');
   db.pragma('foreign_keys = ON');
   db.pragma('busy_timeout = 5000');
-  const store = createSqliteCoreStore(db);
+  return adaptersOf(db, createSqliteCoreStore(db));
+}
+
+/**
+ * Another connection to the file of a running terminal, for reading beside it. It sees everything as it stands at its
+ * first read, whatever is written meanwhile.
+ */
+export function openForReading(dbPath: string): SqliteCoreAdapters {
+  const db = new DatabaseFile(dbPath, { readonly: true, fileMustExist: true });
+  db.exec('BEGIN');
+  return adaptersOf(db, storeOn(db));
+}
+
+function adaptersOf(db: Database, store: SqliteCoreStore): SqliteCoreAdapters {
   return {
     db,
     eventStore: store,

@@ -42,6 +42,8 @@ export interface EventLogReads {
   latestEvent(tenantId: string, aggregateId: string, type: string): Promise<DomainEvent | null>;
   /** "WorkerClockedIn" and "WorkerClockedOut", by device time. */
   listAttendanceEvents(tenantId: string): Promise<DomainEvent[]>;
+  /** Changes with every event but those of the bell itself: until then whatever follows from the records stands. */
+  latestChange(tenantId: string): Promise<string | undefined>;
   /** Events that the backend hasn't acknowledged yet. */
   countPending(tenantId: string): Promise<number>;
 }
@@ -94,6 +96,15 @@ export function eventLog(sql: Statements): EventStore & EventLogReads {
           tenantId,
         )
         .map(eventOf);
+    },
+    async latestChange(tenantId) {
+      // From the log's end: "+" keeps SQLite from gathering the company's events first.
+      const row = sql.first<{ event_id: string }>(
+        `SELECT event_id FROM core_events WHERE +tenant_id = ? AND aggregate_type <> 'notification'
+         ORDER BY rowid DESC LIMIT 1`,
+        tenantId,
+      );
+      return row?.event_id;
     },
     async countPending(tenantId) {
       const row = sql.first<{ pending: number }>(

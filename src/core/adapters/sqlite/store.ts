@@ -40,6 +40,11 @@ export function createSqliteCoreStore(db: Database): SqliteCoreStore {
   migrate(db);
   createIndexes(db);
   createQuickIndexes(db);
+  return storeOn(db);
+}
+
+/** The store of a file that is up to date. */
+export function storeOn(db: Database): SqliteCoreStore {
   const sql = new Statements(db);
   return {
     ...eventLog(sql),

@@ -34,7 +34,16 @@ export const adjustment: Projection = {
   AdjustmentCountLinesAdded: counted('AdjustmentCountLinesAdded', { items: 'records' }),
   AdjustmentCountLineRemoved: counted('AdjustmentCountLineRemoved', { lineIds: 'texts' }),
   AdjustmentCountLineTracesSet: counted('AdjustmentCountLineTracesSet', { lineId: 'text' }),
-  AdjustmentUnidentifiedAdded: counted('AdjustmentUnidentifiedAdded', { lines: 'records' }),
+  AdjustmentUnidentifiedAdded: changes<AdjustmentReadModel, CountEvents['AdjustmentUnidentifiedAdded']>(
+    shelf,
+    { lines: 'records' },
+    (known, { adjustmentId, lines }) => {
+      // A terminal may follow its own count again, on top of what another one did to the sheet.
+      const held = new Set(known.unidentified?.map((line) => line.lineId));
+      const added = lines.filter((line) => !held.has(line.lineId));
+      return afterCountEvent(known, 'AdjustmentUnidentifiedAdded', { adjustmentId, lines: added });
+    },
+  ),
   AdjustmentUnidentifiedResolved: counted('AdjustmentUnidentifiedResolved', { lineId: 'text', patch: 'record' }),
   AdjustmentLinesApplied: counted('AdjustmentLinesApplied', { lineIds: 'texts', appliedAt: 'text' }),
 };

@@ -1,8 +1,6 @@
 import { dirname } from 'node:path';
-import { SystemClock } from '../../../core/adapters/in-memory/clock';
-import { SimpleIdGenerator } from '../../../core/adapters/in-memory/id-generator';
-import { DefaultUnitPolicyResolver } from '../../../core/adapters/in-memory/unit-policy-resolver';
 import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters';
+import { sqliteCoreContext } from '../../../core/adapters/sqlite/context';
 import { resolveTerminalSeries } from '../../../core/domain/document-numbers';
 import { DomainError } from '../../../core/domain/domain-error';
 import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/payment-methods';
@@ -22,6 +20,7 @@ import { Synchronisation } from '../sync/synchronisation';
 import { readTerminalLabels } from '../sync/terminal-labels';
 import { resolveBoundLocation } from './bound-location';
 import { CashierCacheStore } from './cashier-cache';
+import { HeavyReader } from './heavy-reads';
 import { refreshCashierCache } from './shift';
 import { backendConnectionOf, TerminalSettingsStore } from './terminal-settings';
 
@@ -51,6 +50,8 @@ export interface CoreServiceOptions {
   appVersion?: string;
   /** Where the company's backend answers unless the terminal's settings say otherwise. */
   defaultBackendUrl: string;
+  /** The built file of the thread for heavy reads; absent: they run in this one. */
+  readerThread?: URL;
   /** Shows a web page in the user's own browser. */
   openExternal?: (address: string) => void;
 }
@@ -70,6 +71,7 @@ export class CoreService {
   /** Shifts that wait behind a locked screen, by worker. */
   readonly enPausa = new Map<string, Pick<ActiveWorker, 'workSessionId' | 'clockInTenantId'>>();
 
+  readonly heavyReader = new HeavyReader(this);
   /** The company's backend and all that is exchanged with it. */
   readonly sync = new Synchronisation(this);
 
@@ -129,19 +131,7 @@ export class CoreService {
       const sqlite = createSqliteCoreAdapters({ dbPath: this.options.dbPath });
       this.sqlite = sqlite;
       this.readTerminalSettings();
-      this.context = {
-        eventStore: sqlite.eventStore,
-        readModelStore: sqlite.readModelStore,
-        syncQueue: sqlite.syncQueue,
-        tenantConfigStore: sqlite.tenantConfigStore,
-        unitPolicyResolver: new DefaultUnitPolicyResolver(),
-        transactionManager: sqlite.transactionManager,
-        lockManager: sqlite.lockManager,
-        operationIdempotencyStore: sqlite.operationIdempotencyStore,
-        revaluationAuditStore: sqlite.revaluationAuditStore,
-        clock: new SystemClock(),
-        idGenerator: new SimpleIdGenerator(),
-      };
+      this.context = sqliteCoreContext(sqlite);
       this.maestroLocal = new MaestroLocal(sqlite.db);
       readTerminalLabels(this);
       void refreshCashierCache(this);

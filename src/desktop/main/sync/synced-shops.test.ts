@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { companyRecords } from '../../../core/testing/company-records';
-import { sell, units } from '../../../core/testing/selling';
+import { cart, cash, sell, units } from '../../../core/testing/selling';
 import { createTestShop, type TestShop } from '../../../core/testing/shop';
+import { addPaymentToSale } from '../../../core/use-cases/add-payment';
 import { openCashSession } from '../../../core/use-cases/cash-sessions';
 import { createCustomer, updateCustomer } from '../../../core/use-cases/customers';
 import { createProduct, deactivateProduct, updateProduct } from '../../../core/use-cases/products';
+import { createSale } from '../../../core/use-cases/sales';
 import { recordStockEntry, recordStockExit } from '../../../core/use-cases/stock-entries';
 import { voidSale } from '../../../core/use-cases/void-sale';
 import { type Line, startTestBackend, type TestBackend } from '../testing/backend';
@@ -114,4 +116,21 @@ it('tills that sell from one shelf while offline end with the same stock, docume
   expect(new Set(backend.events.map((event) => (event as { eventId: string }).eventId)).size).toBe(
     backend.events.length,
   );
+});
+
+it('keeps the money that two tills took for one held sale while offline', async () => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const { saleId } = await createSale(first, cart(first, [units(productId, 1)], { hold: true }));
+  await exchange(tills);
+  for (const till of tills) await addPaymentToSale(till, cash(till, saleId, 10));
+  await exchange(tills);
+
+  expect(companyRecords(second)).toEqual(companyRecords(first));
+  for (const till of tills) {
+    const session = await till.readModelStore.findOpenCashSessionByTerminal('shop', till.terminalId);
+    const taken = await till.readModelStore.findSalesByCashSession('shop', session?.sessionId ?? '');
+    expect(taken.map((sale) => sale.saleId)).toEqual([saleId]);
+  }
 });

@@ -4,14 +4,14 @@ import { roundMoney } from '../../../core/domain/rounding';
 import { splitLineTax } from '../../../core/domain/tax';
 import type { ReceiptAdvance, SaleReceipt } from '../../../core/types/receipts';
 import type { SaleAdvance, SaleLine, SaleReadModel } from '../../../core/types/sales';
-import { diaDe } from '../../composables/moments';
+import { diaDe, momento } from '../../composables/moments';
 import { letterhead } from '../../print/letterhead';
 import { printHtmlDoc, tellPrintFailure } from '../../print/print-html';
 import { fiscalCodes } from '../../print/qr-sunat';
 import { moneyText, type ReceiptPrintDoc } from '../../print/receipt-doc';
 import { buildReceiptTicketHtml } from '../../print/receipt-ticket';
 import type { usePos } from '../../stores/pos-store';
-import { currencyName, momentoEnPapel, salePaper } from './receipt/receipt-paper';
+import { currencyName, salePaper } from './receipt/receipt-paper';
 import { awaitsFiscalNumber } from './receipt/receipt-rules';
 
 /*
@@ -92,7 +92,7 @@ async function advancePaper(
     title: `Adelanto ${documentNumber}`,
     ...(fiscal ? { fiscal, ...codes } : { docTitle: 'RECIBO DE ADELANTO', sinDesglose: true }),
     metaLine: `Código de adelanto: ${documentNumber}`,
-    emision: { fecha: momentoEnPapel(at), moneda: currencyName(), condicionPago: 'Contado' },
+    emision: { fecha: momento(at), moneda: currencyName(), condicionPago: 'Contado' },
     ...(customer && { cliente: { nombre: customer.name, doc: customer.docNumber } }),
     lines: [{ name: descripcionAnticipo(documentNumber), quantity: 1, unitPrice: amount, lineTotal: amount }],
     subtotal: lineSubtotal,

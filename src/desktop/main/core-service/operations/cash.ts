@@ -1,6 +1,8 @@
+import { countsBlind, withoutExpected } from '../../../../core/domain/blind-count';
+import type { CashSessionReadModel } from '../../../../core/types/cash';
 import type { CashOperations } from '../../../../core/types/operations/cash';
 import type { Asynchronous } from '../../../../core/types/operations/form';
-import { getControlDeCaja, registrarBorradoDeCarrito } from '../../../../core/use-cases/cash-control';
+import { registrarBorradoDeCarrito } from '../../../../core/use-cases/cash-control';
 import { getCashSessionLedger, listOpenCashSessionsOverview } from '../../../../core/use-cases/cash-ledger';
 import { addCashMovement } from '../../../../core/use-cases/cash-movements';
 import { closeCashSession, openCashSession } from '../../../../core/use-cases/cash-sessions';
@@ -17,10 +19,16 @@ export const cash = (service: CoreService): Asynchronous<CashOperations> => ({
   addCashMovement: silent(async (movement) =>
     command(service, addCashMovement)(confirmed(service, movement, 'authorizedBy')),
   ),
-  closeCashSession: command(service, closeCashSession),
+  async closeCashSession(count) {
+    const closed = await command(service, closeCashSession)(count);
+    return (await visibleTo(service))(closed);
+  },
   getCashSessionLedger: async (sessionId) =>
     getCashSessionLedger(service.requireContext(), { actor: service.actor, sessionId }),
-  listClosedCashSessions: storeRead(service, (store, tenantId) => store.listClosedCashSessions(tenantId)),
+  async listClosedCashSessions() {
+    const { readModelStore } = service.requireContext();
+    return (await readModelStore.listClosedCashSessions(service.tenantId)).map(await visibleTo(service));
+  },
   async listOpenCashSessions() {
     const sessions = await listOpenCashSessionsOverview(service.requireContext(), { actor: service.actor });
     return sessions.map((open) => ({ ...open, terminalName: service.terminalLabel(open.session.terminalId) }));
@@ -30,7 +38,7 @@ export const cash = (service: CoreService): Asynchronous<CashOperations> => ({
     const terminals = day.turnos.map(({ session }) => session.terminalId);
     return { ...day, terminalNames: Object.fromEntries(terminals.map((id) => [id, service.terminalLabel(id)])) };
   },
-  getControlDeCaja: actorQuery(service, getControlDeCaja),
+  getControlDeCaja: async (period) => service.heavyReader.read('getControlDeCaja', { ...period, actor: service.actor }),
   getEnvasesEnLaCalle: actorQuery(service, getEnvasesEnLaCalle),
   registrarBorradoCarrito: async (removal) =>
     registrarBorradoDeCarrito(service.requireContext(), {
@@ -39,3 +47,9 @@ export const cash = (service: CoreService): Asynchronous<CashOperations> => ({
       locationId: service.locationId || undefined,
     }),
 });
+
+/** What the worker on shift may see of a closed session. */
+async function visibleTo(service: CoreService): Promise<(session: CashSessionReadModel) => CashSessionReadModel> {
+  const config = await service.requireContext().tenantConfigStore.getByTenantId(service.tenantId);
+  return countsBlind(service.actor.role, config) ? withoutExpected : (session) => session;
+}

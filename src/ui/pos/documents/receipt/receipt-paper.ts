@@ -1,5 +1,4 @@
 import { deducirAnticipos } from '../../../../core/domain/advances';
-import { DEFAULT_TIME_ZONE } from '../../../../core/domain/calendar';
 import { formatFiscalNumber } from '../../../../core/domain/document-numbers';
 import type { ReceiptFiscal } from '../../../../core/types/fiscal';
 import type { PurchaseReceipt, ReceiptDetail, ReceiptPayment, SaleReceipt } from '../../../../core/types/receipts';
@@ -30,9 +29,6 @@ export function documentName(receipt: ReceiptDetail) {
   if (fiscal) return `${fiscal.tipo === 'factura' ? 'Factura' : 'Boleta'} ${formatFiscalNumber(fiscal)}`;
   return `${receipt.kind === 'venta' ? 'Venta' : 'Compra'} ${receipt.number}`;
 }
-
-/** The paper's own clock is Lima's, as SUNAT reads it. */
-export const momentoEnPapel = (instant: string) => momento(instant, DEFAULT_TIME_ZONE);
 
 const CURRENCY_NAMES: Readonly<Record<string, string>> = { PEN: 'Soles', USD: 'Dólares americanos' };
 
@@ -81,7 +77,7 @@ export async function salePaper(
     ...codes,
     metaLine: `Código de venta: ${sale.number}`,
     emision: {
-      fecha: momentoEnPapel(fiscal?.emittedAt || sale.date),
+      fecha: momento(fiscal?.emittedAt || sale.date),
       moneda: currencyName(),
       condicionPago: condicion,
       caja: [sale.party, sale.operatorName].filter(Boolean).join(' · '),
@@ -97,7 +93,7 @@ export async function salePaper(
     }),
     ...(voided && {
       anulacion: {
-        fecha: momentoEnPapel(voided.at),
+        fecha: momento(voided.at),
         motivo: voided.reason,
         por: voided.byName,
         estadoSunat: estadoDeLaBaja(fiscal)?.texto,
@@ -166,7 +162,7 @@ export function purchasePaper(purchase: PurchaseReceipt, showAmounts: boolean, p
     ],
     practica,
     docTitle: 'RECEPCIÓN DE MERCADERÍA',
-    metaLine: `Código de recepción: ${purchase.number} · ${momentoEnPapel(purchase.date)}`,
+    metaLine: `Código de recepción: ${purchase.number} · ${momento(purchase.date)}`,
     lines: purchase.lines,
     showAmounts,
     subtotal,

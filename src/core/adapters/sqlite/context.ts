@@ -1,0 +1,20 @@
+import type { CoreContext } from '../../types/context';
+import { SystemClock } from '../in-memory/clock';
+import { SimpleIdGenerator } from '../in-memory/id-generator';
+import { DefaultUnitPolicyResolver } from '../in-memory/unit-policy-resolver';
+import type { SqliteCoreAdapters } from './adapters';
+
+/** The core over a terminal's file. */
+export const sqliteCoreContext = (sqlite: SqliteCoreAdapters): CoreContext => ({
+  eventStore: sqlite.eventStore,
+  readModelStore: sqlite.readModelStore,
+  syncQueue: sqlite.syncQueue,
+  tenantConfigStore: sqlite.tenantConfigStore,
+  unitPolicyResolver: new DefaultUnitPolicyResolver(),
+  transactionManager: sqlite.transactionManager,
+  lockManager: sqlite.lockManager,
+  operationIdempotencyStore: sqlite.operationIdempotencyStore,
+  revaluationAuditStore: sqlite.revaluationAuditStore,
+  clock: new SystemClock(),
+  idGenerator: new SimpleIdGenerator(),
+});

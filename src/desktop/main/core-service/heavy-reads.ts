@@ -1,0 +1,68 @@
+import { Worker } from 'node:worker_threads';
+import { DomainError, type ErrorCode } from '../../../core/domain/domain-error';
+import { computeReturnsReport } from '../../../core/domain/returns-report';
+import type { CoreContext } from '../../../core/types/context';
+import type { ReturnsReport } from '../../../core/types/returns';
+import { listAlerts } from '../../../core/use-cases/alerts';
+import { getControlDeCaja } from '../../../core/use-cases/cash-control';
+import { getComprobantesReport } from '../../../core/use-cases/fiscal-report';
+import { getProfitability } from '../../../core/use-cases/profitability';
+import { listReturns } from '../../../core/use-cases/sale-lists';
+import type { CoreService } from './core-service';
+
+/** Reads that go through years of records. In the terminal's own thread they would keep the queue at the till waiting. */
+export const HEAVY_READS = {
+  getProfitability,
+  getComprobantesReport,
+  getControlDeCaja,
+  getReturnsReport: async (core: CoreContext, tenantId: string): Promise<ReturnsReport> =>
+    computeReturnsReport(await core.readModelStore.listSaleReturns(tenantId)),
+  listReturns,
+  listAlerts,
+};
+
+type HeavyReads = typeof HEAVY_READS;
+export type HeavyRead = keyof HeavyReads;
+type Question<Read extends HeavyRead> =
+  Parameters<HeavyReads[Read]> extends [CoreContext, ...infer Args] ? Args : never;
+type Answer<Read extends HeavyRead> = Awaited<ReturnType<HeavyReads[Read]>>;
+
+/** What the thread is told, and what it says when it is done. */
+export interface ThreadTask {
+  dbPath: string;
+  read: HeavyRead;
+  question: unknown[];
+}
+export type ThreadResult = { answer: unknown } | { message: string; code?: ErrorCode };
+
+/** The question's arguments fit the read: `HeavyReader.read` checked them. */
+export const readHeavily = (core: CoreContext, { read, question }: Omit<ThreadTask, 'dbPath'>) =>
+  (HEAVY_READS[read] as (core: CoreContext, ...question: unknown[]) => Promise<unknown>)(core, ...question);
+
+/** Does heavy reads beside the till, one at a time: each may need much memory. */
+export class HeavyReader {
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly service: CoreService) {}
+
+  read<Read extends HeavyRead>(read: Read, ...question: Question<Read>): Promise<Answer<Read>> {
+    const core = this.service.requireContext();
+    const { dbPath, readerThread } = this.service.options;
+    const answer = this.last.then(() =>
+      readerThread ? inThread(readerThread, { dbPath, read, question }) : readHeavily(core, { read, question }),
+    ) as Promise<Answer<Read>>;
+    this.last = answer.catch(() => {});
+    return answer;
+  }
+}
+
+const inThread = (file: URL, task: ThreadTask) =>
+  new Promise<unknown>((resolve, reject) => {
+    const thread = new Worker(file, { workerData: task });
+    thread.once('message', (result: ThreadResult) => {
+      if ('answer' in result) resolve(result.answer);
+      else reject(new DomainError(result.message, result.code));
+    });
+    thread.once('error', reject);
+    thread.once('exit', () => reject(new Error('La consulta se interrumpió.')));
+  });

@@ -1,0 +1,74 @@
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import type { InventoryOperations } from '../../../../core/types/operations/inventory';
+import type { UnitTrace } from '../../../../core/types/serials';
+import type { StockMovementReadModel } from '../../../../core/types/stock';
+import {
+  getProductLedger,
+  listExpiringLots,
+  listInventory,
+  listInventoryLayers,
+  listStockMovements,
+} from '../../../../core/use-cases/inventory-views';
+import { recordStockEntry, recordStockExit } from '../../../../core/use-cases/stock-entries';
+import { suggestStorageLocations } from '../../../../core/use-cases/storage-suggestions';
+import { heldGoods } from '../../../../core/use-cases/store-restock';
+import { buscarPorSerie } from '../../../../core/use-cases/traceability';
+import {
+  getDocumentTracking,
+  getUnitHistory,
+  listSerialRegistry,
+  revisarSeries,
+  traceOrigin,
+} from '../../../../core/use-cases/unit-views';
+import type { CoreService } from '../core-service';
+import { actorQuery, signed, storeRead, tenantQuery } from '../forms';
+
+export const inventory = (service: CoreService): Asynchronous<InventoryOperations> => {
+  const movementsOf = movementsForBurst(service);
+  return {
+    listInventory: tenantQuery(service, (core, tenantId, locationId?: string, productId?: string) =>
+      listInventory(core, tenantId, { locationId, productId, usualLocationId: service.locationId }),
+    ),
+    listExpiringLots: tenantQuery(service, listExpiringLots),
+    listInventoryLayers: tenantQuery(service, listInventoryLayers),
+    listStockMovements: tenantQuery(service, listStockMovements),
+    getProductLedger: async (productId, query) =>
+      getProductLedger(service.requireContext(), service.tenantId, service, productId, query),
+    listStockCommitments: tenantQuery(service, async (core, tenantId) => [
+      ...(await heldGoods(core, tenantId)).values(),
+    ]),
+    async recordStockEntry(entry) {
+      const locationId = service.requireBoundLocation();
+      const complete = { ...entry, ...(await signed(service)), locationId };
+      return (await recordStockEntry(service.requireContext(), complete)).balance;
+    },
+    async recordStockExit(exit) {
+      const locationId = exit.locationId || service.requireBoundLocation();
+      const complete = { ...exit, ...(await signed(service)), locationId };
+      return (await recordStockExit(service.requireContext(), complete)).balance;
+    },
+    suggestStorageLocations: actorQuery(service, suggestStorageLocations),
+
+    findBySerial: storeRead(service, buscarPorSerie),
+    traceOrigin: tenantQuery(service, async (core, tenantId, productId: string, unit?: UnitTrace) =>
+      traceOrigin(core, tenantId, await movementsOf(productId), productId, unit),
+    ),
+    getUnitHistory: tenantQuery(service, getUnitHistory),
+    listSerialRegistry: tenantQuery(service, listSerialRegistry),
+    revisarSeries: tenantQuery(service, revisarSeries),
+    getDocumentTracking: tenantQuery(service, getDocumentTracking),
+  };
+};
+
+/** The product screen asks for the origin of every serial in stock at once: all share one reading of the movements. */
+function movementsForBurst(service: CoreService) {
+  let kept: { basis: string; movements: Promise<StockMovementReadModel[]> } | undefined;
+  return (productId: string) => {
+    const { readModelStore: store } = service.requireContext();
+    const basis = JSON.stringify([service.tenantId, productId, store.stockChangesSince().revision]);
+    if (kept?.basis !== basis) {
+      kept = { basis, movements: store.listStockMovementsByProduct(service.tenantId, productId) };
+    }
+    return kept.movements;
+  };
+}

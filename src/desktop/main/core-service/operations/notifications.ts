@@ -1,0 +1,41 @@
+import { buildNotificationFeed, NOTIFICATION_HISTORY_DAYS } from '../../../../core/domain/notifications';
+import type { AlertNotification } from '../../../../core/types/notifications';
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import type { NotificationsOperations } from '../../../../core/types/operations/notifications';
+import type { CoreService } from '../core-service';
+
+const DAY_MS = 86_400_000;
+
+export const notifications = (service: CoreService): Asynchronous<NotificationsOperations> => {
+  const alertsNow = keptAlerts(service);
+  return {
+    async getNotifications({ days = NOTIFICATION_HISTORY_DAYS, includeRead = false } = {}) {
+      const { readModelStore: store, clock } = service.requireContext();
+      const { actor } = service;
+      const since = new Date(Date.parse(clock.nowISO()) - days * DAY_MS).toISOString();
+      const [alerts, records, reads] = await Promise.all([
+        alertsNow(),
+        store.listNotifications(actor.tenantId, since),
+        store.listNotificationReads(actor.tenantId, actor.userId),
+      ]);
+      return buildNotificationFeed(alerts, records, reads, { includeRead, actor });
+    },
+  };
+};
+
+/** The bell asks every few minutes and after each mark: alerts stay until something was recorded or the day turns. */
+function keptAlerts(service: CoreService) {
+  let kept: { basis: string; alerts: AlertNotification[] } | undefined;
+  return async () => {
+    const { actor } = service;
+    const today = service.requireContext().clock.nowISO().slice(0, 10);
+    const latestChange = await service.sqlite?.eventStore.latestChange(actor.tenantId);
+    const basis = JSON.stringify([actor, today, latestChange]);
+    if (kept?.basis === basis) return kept.alerts;
+    const alerts = await service.heavyReader.read('listAlerts', actor);
+    // A shop floor that waits for goods becomes late by the minute.
+    const lasts = alerts.every(({ category }) => category !== 'store_restock');
+    kept = lasts ? { basis, alerts } : undefined;
+    return alerts;
+  };
+}

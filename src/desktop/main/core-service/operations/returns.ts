@@ -1,0 +1,24 @@
+import type { Asynchronous } from '../../../../core/types/operations/form';
+import type { ReturnsOperations } from '../../../../core/types/operations/returns';
+import { corregirVenta } from '../../../../core/use-cases/corregir-venta';
+import { listarLineasDevolvibles } from '../../../../core/use-cases/returned-goods';
+import { devolverVenta } from '../../../../core/use-cases/returns';
+import { listReturnableSales, listReturns, listSales } from '../../../../core/use-cases/sale-lists';
+import type { CoreService } from '../core-service';
+import { commandWithSeries, storeRead, tenantQuery } from '../forms';
+
+export const returns = (service: CoreService): Asynchronous<ReturnsOperations> => ({
+  listSales: tenantQuery(service, (core, tenantId) => listSales(core, tenantId, service)),
+  listReturnableSales: tenantQuery(service, listReturnableSales),
+  listReturnableLines: storeRead(service, listarLineasDevolvibles),
+  async devolverVenta(request) {
+    const { storeCreditVoucher, documentNumber } = await commandWithSeries(service, devolverVenta)(request);
+    return { storeCreditVoucher, documentNumber };
+  },
+  corregirVenta: commandWithSeries(service, corregirVenta),
+  listReturns: async (returnId) =>
+    returnId
+      ? listReturns(service.requireContext(), service.tenantId, returnId)
+      : service.heavyReader.read('listReturns', service.tenantId),
+  getReturnsReport: async () => service.heavyReader.read('getReturnsReport', service.tenantId),
+});

@@ -1,0 +1,150 @@
+import { isCashMethod } from '../../../core/domain/cash-sessions';
+import { roundMoney, sumMoney } from '../../../core/domain/rounding';
+import type { CashLedgerEntry, CashMethodBreakdown, CashSessionReadModel } from '../../../core/types/cash';
+import type { CashReportDoc, CashReportRow } from '../../print/cash-report';
+import { differenceText } from './count-result';
+import { hora, longDay, openToClose, shortDay } from './shift-dates';
+import type { EntrySum, ShiftSales } from './shift-sales';
+
+/** A report as it is previewed and printed. */
+export interface CashReport extends CashReportDoc {
+  /** Of the preview. */
+  title: string;
+}
+
+export interface ReportHead {
+  biz: string;
+  cashier: string | undefined;
+  money: (amount?: number) => string;
+}
+
+interface SalesNotes {
+  advances: EntrySum;
+  voids: EntrySum;
+}
+
+const TILL = 'Caja 01';
+
+const muted = (label: string, value: string): CashReportRow => ({ label, value, kind: 'muted' });
+const strong = (label: string, value: string): CashReportRow => ({ label, value, kind: 'strong' });
+
+const advancesRow = ({ count, total }: EntrySum, money: ReportHead['money']) =>
+  count > 0 ? [muted(`De eso, a cuenta (${count})`, money(total))] : [];
+
+const voidsRow = ({ count, total }: EntrySum, money: ReportHead['money']) =>
+  count > 0 ? [muted(`Anuladas (${count})`, `− ${money(total)}`)] : [];
+
+interface XShift extends SalesNotes {
+  session: CashSessionReadModel;
+  ledger: readonly CashLedgerEntry[];
+  sales: ShiftSales;
+  /** Of every method with a balance per shift. */
+  balances: readonly CashMethodBreakdown[];
+  expected: number;
+}
+
+/** The running shift as of this moment. */
+export function buildXReport(shift: XShift, { biz, cashier = '—', money }: ReportHead): CashReport {
+  const { session, ledger, sales, advances, voids, balances, expected } = shift;
+  const drawers = balances.filter(isCashMethod);
+  return {
+    title: 'Reporte X · Parcial',
+    docTitle: 'Reporte X',
+    biz,
+    metaLines: [`${TILL} · ${cashier}`, longDay(new Date().toISOString()), 'REPORTE X (PARCIAL)'],
+    sections: [
+      [{ label: 'Apertura', value: hora(session.openedAt) }],
+      sales.cards
+        .filter(({ count }) => count > 0)
+        .map(({ label, count, total }) => ({ label: `${label} (${count})`, value: money(total) })),
+      [strong('Ventas totales', money(sales.total)), ...advancesRow(advances, money), ...voidsRow(voids, money)],
+      ...balances.map((balance) => balanceSection(balance, ledger, money, drawers.length === 1)),
+      // With several drawers the count at the close is one: all their cash.
+      drawers.length > 1 ? [strong('Efectivo esperado', money(expected))] : [],
+    ],
+    foot: `${sales.count} transacciones · Caja en turno`,
+  };
+}
+
+/** How one method came to what it should hold. */
+function balanceSection(
+  balance: CashMethodBreakdown,
+  ledger: readonly CashLedgerEntry[],
+  money: ReportHead['money'],
+  isOnlyDrawer: boolean,
+): CashReportRow[] {
+  const { methodCode, label, movementsTotal: moved } = balance;
+  const inDrawer = isCashMethod(balance);
+  const entered = sumMoney(
+    ledger
+      .filter(({ kind }) => kind === 'cash_in')
+      .flatMap(({ methods = [] }) => methods.filter(({ code }) => code === methodCode).map(({ amount }) => amount)),
+  );
+  // Refunds leave the drawer like any other money taken out.
+  const movements = inDrawer
+    ? [muted('(+) Ingresos', money(entered)), muted('(−) Retiros', money(roundMoney(entered - moved)))]
+    : moved !== 0
+      ? [muted(moved > 0 ? '(+) Ingresos' : '(−) Retiros', money(Math.abs(moved)))]
+      : [];
+  return [
+    muted(`Fondo inicial · ${label}`, money(balance.openedAmount)),
+    muted(`(+) Ventas ${label.toLowerCase()}`, money(balance.salesTotal)),
+    ...(balance.collectionsTotal > 0 ? [muted('(+) Cobros', money(balance.collectionsTotal))] : []),
+    ...movements,
+    ...(balance.paymentsTotal > 0 ? [muted('(−) Pagos a proveedor', money(balance.paymentsTotal))] : []),
+    strong(inDrawer && isOnlyDrawer ? 'Efectivo esperado' : `${label} esperado`, money(balance.expectedAmount)),
+  ];
+}
+
+/** The till prints a short form for its roll of the day, the shift's own document the full one. */
+export type ZForm = 'till' | 'document';
+
+interface ZShift extends SalesNotes {
+  session: CashSessionReadModel;
+  /** The shop counts more than one method per shift. */
+  severalMethods: boolean;
+}
+
+/** A closed shift for good. */
+export function buildZReport(
+  { session, severalMethods, advances, voids }: ZShift,
+  { biz, cashier = '—', money }: ReportHead,
+  form: ZForm,
+): CashReport {
+  const { breakdown = [], closedAt, openedAmount, expectedAmount, countedAmount, difference } = session;
+  const openings = breakdown.filter((row) => row.openedAmount !== 0);
+  const paid = sumMoney(breakdown.map(({ paymentsTotal = 0 }) => paymentsTotal));
+  const soleOpening = form === 'till' && severalMethods ? 'Fondo inicial (efectivo)' : 'Fondo inicial';
+  const plus = form === 'till' ? '+' : '';
+  return {
+    title: 'Reporte Z · Cierre',
+    docTitle: 'Reporte Z',
+    biz,
+    metaLines: [`${TILL} · ${cashier}`, form === 'till' ? shortDay(closedAt) : longDay(closedAt), 'REPORTE Z (CIERRE)'],
+    sections: [
+      [
+        muted('Apertura → Cierre', openToClose(session)),
+        ...(openings.length > 1
+          ? openings.map((row) => muted(`Fondo inicial · ${row.label}`, money(row.openedAmount)))
+          : [muted(soleOpening, money(openedAmount))]),
+      ],
+      breakdown.map(({ label, salesTotal }) => ({ label, value: money(salesTotal) })),
+      advancesRow(advances, money),
+      voidsRow(voids, money),
+      paid > 0 ? [muted('Pagos a proveedor', `− ${money(paid)}`)] : [],
+      [
+        strong('Efectivo esperado', money(expectedAmount)),
+        strong('Efectivo contado', money(countedAmount)),
+        strong('Diferencia', differenceText(difference, money)),
+      ],
+      ...breakdown
+        .filter((row) => row.countedAmount !== undefined && !isCashMethod(row))
+        .map((row) => [
+          strong(`${row.label} esperado`, money(row.expectedAmount)),
+          strong(`${row.label} declarado`, money(row.countedAmount)),
+          strong(`Diferencia ${row.label}`, `${(row.difference ?? 0) > 0 ? plus : ''}${money(row.difference)}`),
+        ]),
+    ],
+    foot: 'Cierre de turno',
+  };
+}

@@ -1,0 +1,83 @@
+import { listOpenPurchaseOrders, takesAdvances } from '../../../core/domain/order-advances';
+import { roundMoney } from '../../../core/domain/rounding';
+import type { SupplierApRow, SupplierPaymentReadModel } from '../../../core/types/payables';
+import type { PurchaseOrderReadModel } from '../../../core/types/purchase-orders';
+import type { PurchaseReadModel } from '../../../core/types/purchases';
+import type { SupplierInvoiceReadModel } from '../../../core/types/supplier-invoices';
+import type { SupplierReadModel } from '../../../core/types/suppliers';
+import { diaDe } from '../../composables/moments';
+import type { usePos } from '../../stores/pos-store';
+
+/** Somebody to whom money can go from the till: a supplier, for one order or for all unpaid invoices. */
+export interface Payee {
+  /** "po:" and the order, or "inv:" and the supplier. */
+  value: string;
+  supplierId: string;
+  supplier: string;
+  purchaseOrderId?: string;
+  label: string;
+  hint: string;
+}
+
+interface PayeeRecords {
+  suppliers: readonly SupplierReadModel[];
+  balances: readonly SupplierApRow[];
+  orders: readonly PurchaseOrderReadModel[];
+  invoices: readonly SupplierInvoiceReadModel[];
+  payments: readonly SupplierPaymentReadModel[];
+  receipts: readonly PurchaseReadModel[];
+}
+
+type Money = (amount: number) => string;
+
+export const listPayees = (records: PayeeRecords, money: Money): Payee[] =>
+  records.suppliers.flatMap(({ supplierId, name: supplier }) => {
+    const balance = roundMoney(records.balances.find((row) => row.supplierId === supplierId)?.balance ?? 0);
+    const invoices: Payee = {
+      value: `inv:${supplierId}`,
+      supplierId,
+      supplier,
+      label: `${supplier} · facturas · ${money(balance)}`,
+      hint: `Pendiente de sus facturas: ${money(balance)}.`,
+    };
+    return [...payableOrders(records, supplierId, supplier, money), ...(balance > 0 ? [invoices] : [])];
+  });
+
+function payableOrders(
+  { orders, invoices, payments, receipts }: PayeeRecords,
+  supplierId: string,
+  supplier: string,
+  money: Money,
+): Payee[] {
+  const open = listOpenPurchaseOrders(orders, invoices, payments, supplierId, receipts).map((order) => {
+    const date = diaDe(order.createdAt).slice(0, 5);
+    return { ...order, date, name: order.internalNumber || order.documentNumber || `orden del ${date}` };
+  });
+  return open.map(({ purchaseOrderId, date, name, total, paid, remaining }) => {
+    const isNamedTwice = open.filter((other) => other.name === name).length > 1;
+    const document = isNamedTwice ? `${name} · ${date}` : name;
+    return {
+      value: `po:${purchaseOrderId}`,
+      supplierId,
+      supplier,
+      purchaseOrderId,
+      label: `${supplier} · ${document} · ${money(remaining)}`,
+      hint: `Acordado en ${document}: ${money(total)}${paid > 0 ? ` · ya pagado ${money(paid)}` : ''}.`,
+    };
+  });
+}
+
+/** Each list is empty when it can't be read: money can still be taken out as a plain expense. */
+export async function readPayeeRecords(pos: ReturnType<typeof usePos>): Promise<PayeeRecords> {
+  const orNothing = <Row>(list: Promise<Row[]>) => list.catch((): Row[] => []);
+  const [suppliers, balances, invoices, orders, payments] = await Promise.all([
+    orNothing(pos.listSuppliers()),
+    orNothing(pos.listSupplierBalances()),
+    orNothing(pos.listSupplierInvoices()),
+    orNothing(pos.listPurchaseOrders()),
+    orNothing(pos.listSupplierPayments()),
+  ]);
+  const purchaseOrderIds = orders.filter(takesAdvances).map(({ purchaseOrderId }) => purchaseOrderId);
+  const receipts = await orNothing(pos.listPurchasesDetailed({ purchaseOrderIds }));
+  return { suppliers, balances, orders, invoices, payments, receipts };
+}

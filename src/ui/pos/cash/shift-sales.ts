@@ -1,0 +1,96 @@
+import { isCashMethod } from '../../../core/domain/cash-sessions';
+import { roundMoney, sumMoney } from '../../../core/domain/rounding';
+import type { CashLedgerEntry } from '../../../core/types/cash';
+import type { PaymentMethod } from '../../../core/types/tenant-config';
+import type { PaymentLook } from '../../composables/payment-looks';
+import { hora } from './shift-dates';
+
+type Ledger = readonly CashLedgerEntry[];
+type LookOf = (methodCode: string) => PaymentLook;
+
+export interface EntrySum {
+  count: number;
+  total: number;
+}
+
+const soldIn = (ledger: Ledger) => ledger.filter(({ kind, voided }) => kind === 'sale' && !voided);
+
+const sumOf = (entries: Ledger): EntrySum => ({
+  count: entries.length,
+  total: sumMoney(entries.map(({ amount }) => amount)),
+});
+
+/** What of the sales was taken on account for goods still to be handed over. */
+export const summarizeAdvances = (ledger: Ledger) => sumOf(soldIn(ledger).filter(({ advance }) => advance));
+
+/** Voided sales count in no total, so the reports tell them apart. */
+export const summarizeVoids = (ledger: Ledger) => sumOf(ledger.filter(({ kind, voided }) => kind === 'sale' && voided));
+
+export interface MethodCard extends EntrySum, PaymentLook {
+  code: string;
+  inDrawer: boolean;
+  /** Of all that was sold; methods without a card have their share too. */
+  percent: number;
+}
+
+export interface ShiftSales extends EntrySum {
+  cards: MethodCard[];
+}
+
+/** A sale paid with two methods counts once with each of them. */
+export function salesByMethod(ledger: Ledger, methods: readonly PaymentMethod[], lookOf: LookOf): ShiftSales {
+  const sales = soldIn(ledger);
+  const parts = sales.flatMap((sale) => sale.methods ?? []);
+  const total = sumMoney(parts.map(({ amount }) => amount));
+  const cards = methods
+    .filter(({ kind, code }) => kind === 'cash' || (kind !== 'other' && parts.some((part) => part.code === code)))
+    .map((method): MethodCard => {
+      const paid = parts.filter(({ code }) => code === method.code);
+      const amount = sumMoney(paid.map((part) => part.amount));
+      return {
+        ...lookOf(method.code),
+        code: method.code,
+        inDrawer: isCashMethod(method),
+        count: paid.length,
+        total: amount,
+        percent: total > 0 ? Math.round((amount / total) * 100) : 0,
+      };
+    });
+  return { cards, total, count: sales.length };
+}
+
+export interface HourBar {
+  /** "09h" */
+  label: string;
+  total: number;
+  segments: { code: string; label: string; color: string; amount: number }[];
+}
+
+/** Only the hours with sales, each stacked by method in the order in which the methods came. */
+export function salesByHour(ledger: Ledger, lookOf: LookOf): HourBar[] {
+  const hours = new Map<string, Map<string, number>>();
+  for (const { at, methods = [] } of soldIn(ledger)) {
+    const hour = /^\d\d(?=:)/.exec(hora(at))?.[0] ?? '00';
+    const sums = hours.get(hour) ?? new Map<string, number>();
+    hours.set(hour, sums);
+    for (const { code, amount } of methods) sums.set(code, roundMoney((sums.get(code) ?? 0) + amount));
+  }
+  return [...hours]
+    .sort(([one], [other]) => Number(one) - Number(other))
+    .map(([hour, sums]) => ({
+      label: `${hour}h`,
+      total: sumMoney(sums.values()),
+      segments: [...sums].map(([code, amount]) => {
+        const { label, color } = lookOf(code);
+        return { code, label, color, amount };
+      }),
+    }));
+}
+
+/** Five values from 0 to the first round one (1, 2, 5, 10, 20 …) that holds the highest bar. */
+export function axisTicks(bars: readonly HourBar[]) {
+  const highest = Math.max(1, ...bars.map(({ total }) => total));
+  const magnitude = 10 ** Math.floor(Math.log10(highest));
+  const top = magnitude * ([1, 2, 5].find((step) => highest <= step * magnitude) ?? 10);
+  return [0, 1, 2, 3, 4].map((quarter) => roundMoney((top * quarter) / 4));
+}

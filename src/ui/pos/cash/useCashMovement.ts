@@ -1,0 +1,188 @@
+import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
+import { admiteMovimiento, isCashMethod } from '../../../core/domain/cash-sessions';
+import { montoDelEnvase } from '../../../core/domain/containers';
+import type { CashMovementInput } from '../../../core/types/cash';
+import { announceChange } from '../../composables/refresh-events';
+import { useMoney } from '../../composables/useMoney';
+import { useCanPaySuppliers } from '../../composables/useWorkerRights';
+import { formatError } from '../../stores/format-error';
+import { usePos } from '../../stores/pos-store';
+import { useSupervisorAuthorization } from '../sale/useSupervisorAuthorization';
+import { listPayees, type Payee, readPayeeRecords } from './payees';
+import type { Containers } from './useContainers';
+import { useShiftMethods } from './useShift';
+
+/** The form of one movement. Direction, amount and reason stay from one opening to the next until it is registered. */
+export function useCashMovement(sessionId: () => string, containers: Containers, done: (text: string) => void) {
+  const pos = usePos();
+  const { format } = useMoney();
+  const shiftMethods = useShiftMethods();
+  const mayPaySuppliers = useCanPaySuppliers();
+  const supervisor = useSupervisorAuthorization();
+
+  const form = reactive({
+    type: 'in' as CashMovementInput['type'],
+    concept: 'otro' as 'otro' | 'envases',
+    amount: '',
+    reason: '',
+    method: '',
+    reference: '',
+    payee: '',
+    container: '',
+    quantity: '1',
+  });
+  const isOpen = ref(false);
+  const busy = ref(false);
+  const error = ref('');
+
+  const ofContainers = computed(() => form.concept === 'envases');
+  const container = computed(() => containers.types.find(({ code }) => code === form.container));
+  const amount = computed(() => {
+    if (!ofContainers.value) return Number(form.amount.trim() || Number.NaN);
+    const quantity = Number(form.quantity);
+    return container.value && quantity > 0 ? montoDelEnvase({ ...container.value, quantity }) : 0;
+  });
+
+  const methods = computed(() =>
+    pos.paymentMethods.filter((method) => admiteMovimiento(method, form.type, ofContainers.value ? 'envases' : undefined)),
+  );
+  const method = computed(() => methods.value.find(({ code }) => code === form.method));
+  const firstOf = (admitted: typeof methods.value) => (admitted.find(isCashMethod) ?? admitted[0])?.code ?? '';
+  watch(methods, (admitted) => {
+    if (!method.value) form.method = firstOf(admitted);
+  });
+  watch(
+    () => containers.types,
+    (types) => {
+      if (!container.value) form.container = types[0]?.code ?? '';
+    },
+    { immediate: true },
+  );
+
+  const payees = shallowRef<Payee[]>([]);
+  const payee = computed(() =>
+    form.type === 'out' && !ofContainers.value ? payees.value.find(({ value }) => value === form.payee) : undefined,
+  );
+  // Only who takes money out chooses to whom it goes.
+  watch(
+    () => isOpen.value && form.type === 'out',
+    async (asked) => {
+      if (asked) payees.value = listPayees(await readPayeeRecords(pos), format);
+    },
+  );
+
+  // A supervisor allowed this amount to this payee from this drawer, and nothing else.
+  watch([() => form.type, amount, () => form.payee, () => form.method], () => supervisor.reset());
+
+  const limitHint = computed(() => {
+    if (form.type === 'in') return '';
+    if (payee.value && !mayPaySuppliers.value) return 'Un pago a proveedor lo autoriza un supervisor.';
+    const limit = method.value?.movementLimit;
+    return limit === undefined ? '' : `Arriba de ${format(limit)} pide autorización de un supervisor.`;
+  });
+
+  function open() {
+    Object.assign(form, {
+      method: firstOf(shiftMethods.value),
+      concept: 'otro',
+      quantity: '1',
+      reference: '',
+      payee: '',
+    });
+    error.value = '';
+    supervisor.reset();
+    isOpen.value = true;
+    void containers.read();
+  }
+
+  function close() {
+    isOpen.value = false;
+    supervisor.cancel();
+  }
+
+  /** What keeps the form from being sent. */
+  function problem() {
+    if (ofContainers.value) {
+      if (!container.value) return 'Elige el tipo de envase.';
+      const quantity = Number(form.quantity);
+      if (!Number.isInteger(quantity) || quantity <= 0) {
+        return 'La cantidad de envases tiene que ser un número entero mayor a cero.';
+      }
+    }
+    if (!(Number.isFinite(amount.value) && amount.value > 0)) return 'El monto debe ser mayor a cero.';
+    if (!payee.value && !ofContainers.value && !form.reason.trim()) return 'El motivo es obligatorio.';
+    if (method.value?.requiresReference && !form.reference.trim()) return 'Falta el número de operación.';
+    return undefined;
+  }
+
+  /** Sends the form as it stands and tells what was done. */
+  async function register(withoutApproval: boolean) {
+    const { authorizedBy } = supervisor;
+    const reason = form.reason.trim();
+    const methodCode = form.method || 'cash';
+    const reference = form.reference.trim() || undefined;
+    if (payee.value) {
+      const { supplierId, purchaseOrderId, supplier } = payee.value;
+      const payment = { supplierId, purchaseOrderId, amount: amount.value, methodCode, reference };
+      await pos.recordSupplierPayment({ ...payment, note: reason || undefined, authorizedBy, withoutApproval });
+      announceChange('purchases');
+      const review = withoutApproval ? ' — queda PENDIENTE de revisión de un supervisor' : '';
+      return `Pago a ${supplier} registrado${review}.`;
+    }
+    const movement: CashMovementInput = { type: form.type, amount: amount.value, reason, methodCode, reference };
+    if (ofContainers.value && container.value) {
+      const { code, label, deposit } = container.value;
+      Object.assign(movement, { concept: 'envases', envase: { code, label, deposit, quantity: Number(form.quantity) } });
+    }
+    await pos.addCashMovement({ sessionId: sessionId(), movement, authorizedBy });
+    return 'Movimiento registrado.';
+  }
+
+  let running = Promise.resolve();
+  function submit(withoutApproval = false) {
+    if (!busy.value) running = send(withoutApproval);
+    return running;
+  }
+
+  async function send(withoutApproval: boolean) {
+    error.value = problem() ?? '';
+    if (error.value) return;
+    busy.value = true;
+    try {
+      const text = await supervisor.guard(() => register(withoutApproval));
+      if (text) {
+        Object.assign(form, { amount: '', reason: '', reference: '', payee: '' });
+        close();
+        done(text);
+      }
+    } catch (failure) {
+      error.value = formatError(failure);
+    }
+    busy.value = false;
+  }
+
+  return proxyRefs({
+    form,
+    isOpen,
+    busy,
+    error,
+    supervisor,
+    ofContainers,
+    container,
+    amount,
+    methods,
+    method,
+    payees,
+    payee,
+    limitHint,
+    open,
+    close,
+    submit,
+    /** The supervisor isn't there: the payment waits for their review. */
+    async submitWithoutApproval() {
+      supervisor.cancel();
+      await running;
+      await submit(true);
+    },
+  });
+}

@@ -1,0 +1,44 @@
+import { proxyRefs, shallowRef } from 'vue';
+import type { CashLedgerEntry, CashSessionReadModel } from '../../../core/types/cash';
+import { useMoney } from '../../composables/useMoney';
+import { useWorkerNames } from '../../composables/useOperatorName';
+import { useTenantConfig } from '../../composables/useTenantConfig';
+import { renderCashReportHtml } from '../../print/cash-report';
+import { printHtmlDoc } from '../../print/print-html';
+import { buildXReport, buildZReport, type CashReport, type ZForm } from './cash-reports';
+import { summarizeAdvances, summarizeVoids } from './shift-sales';
+import { type Shift, useShiftMethods } from './useShift';
+
+/** The report in front of the user, if any, and the ways to it. */
+export function useCashReports() {
+  const { config } = useTenantConfig();
+  const { format: money } = useMoney();
+  const { nameOf } = useWorkerNames();
+  const shiftMethods = useShiftMethods();
+  const shown = shallowRef<CashReport>();
+
+  const headOf = ({ tenantId, cashierId }: CashSessionReadModel) => ({
+    biz: config.value.businessProfile?.tradeName || tenantId,
+    cashier: nameOf(cashierId),
+    money,
+  });
+
+  return proxyRefs({
+    shown,
+    showX(session: CashSessionReadModel, ledger: readonly CashLedgerEntry[], shift: Shift) {
+      const { sales, advances, voids, balances, expected } = shift;
+      shown.value = buildXReport({ session, ledger, sales, advances, voids, balances, expected }, headOf(session));
+    },
+    showZ(session: CashSessionReadModel, ledger: readonly CashLedgerEntry[], form: ZForm) {
+      const notes = { advances: summarizeAdvances(ledger), voids: summarizeVoids(ledger) };
+      const severalMethods = shiftMethods.value.length > 1;
+      shown.value = buildZReport({ session, severalMethods, ...notes }, headOf(session), form);
+    },
+    async print() {
+      if (shown.value) await printHtmlDoc(renderCashReportHtml(shown.value));
+    },
+    close() {
+      shown.value = undefined;
+    },
+  });
+}

@@ -1,0 +1,67 @@
+import { computed, proxyRefs } from 'vue';
+import { countsBlind } from '../../../core/domain/blind-count';
+import { buildCashMethodBreakdown, expectedCash } from '../../../core/domain/cash-breakdown';
+import { computeCashierActivity, defaultCashMethod, hasShiftBalance } from '../../../core/domain/cash-sessions';
+import type { CashLedgerEntry, CashSessionReadModel } from '../../../core/types/cash';
+import { usePaymentLooks } from '../../composables/payment-looks';
+import { useTenantConfig } from '../../composables/useTenantConfig';
+import { usePos } from '../../stores/pos-store';
+import { ledgerRows } from './ledger-rows';
+import { salesByHour, salesByMethod, summarizeAdvances, summarizeVoids } from './shift-sales';
+
+/** Whether the worker on shift counts the drawer without being told what it should hold. */
+export function useBlindCount() {
+  const pos = usePos();
+  const { config } = useTenantConfig();
+  return computed(() => countsBlind(pos.currentRole, config.value));
+}
+
+/** The methods that open and close every shift with a balance of their own. */
+export function useShiftMethods() {
+  const pos = usePos();
+  return computed(() => pos.paymentMethods.filter(hasShiftBalance));
+}
+
+/** Everything that a screen tells of one shift follows from here, by the core's own reckoning. */
+export function useShift(
+  session: () => CashSessionReadModel | undefined,
+  ledger: () => readonly CashLedgerEntry[],
+  chosenMethod: () => string = () => '',
+) {
+  const pos = usePos();
+  const lookOf = usePaymentLooks();
+  const shiftMethods = useShiftMethods();
+  const drawerCode = computed(() => defaultCashMethod(pos.paymentMethods)?.code ?? 'cash');
+
+  const breakdown = computed(() => {
+    const open = session();
+    return open ? buildCashMethodBreakdown(open, pos.paymentMethods, ledger()) : [];
+  });
+  const balances = computed(() =>
+    breakdown.value.filter(({ methodCode }) => shiftMethods.value.some(({ code }) => code === methodCode)),
+  );
+  /** The method whose balance runs along the ledger. */
+  const balanceMethod = computed(() => {
+    const code = chosenMethod() || drawerCode.value;
+    return balances.value.find(({ methodCode }) => methodCode === code);
+  });
+
+  return proxyRefs({
+    balances,
+    expected: computed(() => expectedCash(breakdown.value)),
+    sales: computed(() => salesByMethod(ledger(), pos.paymentMethods, lookOf)),
+    hours: computed(() => salesByHour(ledger(), lookOf)),
+    advances: computed(() => summarizeAdvances(ledger())),
+    voids: computed(() => summarizeVoids(ledger())),
+    activity: computed(() => computeCashierActivity(ledger())),
+    /** Of the ledger's last column. */
+    balanceLabel: computed(() => `Saldo ${balanceMethod.value?.label.toLowerCase() ?? ''}`.trimEnd()),
+    rows: computed(() => {
+      const method = balanceMethod.value;
+      const opening = method && { methodCode: method.methodCode, amount: method.openedAmount };
+      return ledgerRows(ledger(), drawerCode.value, opening);
+    }),
+  });
+}
+
+export type Shift = ReturnType<typeof useShift>;

@@ -1,0 +1,70 @@
+import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
+import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sales';
+import type { PaymentMethod, PaymentMethodKind } from '../../../../core/types/tenant-config';
+
+/** What was typed beside each payment method, by its code. */
+export type AmountTexts = Readonly<Record<string, string | undefined>>;
+
+type Tender = Pick<PaymentMethod, 'code' | 'kind'>;
+
+export const amountIn = (text: string | undefined) => Math.max(0, roundMoney(Number(text) || 0));
+
+const textOf = (amount: number) => (amount > 0 ? String(amount) : '');
+
+/** What the balance leaves once every method but cash and `except` has taken its part. */
+function leftOver(methods: readonly Tender[], amounts: AmountTexts, balance: number, except?: string) {
+  const others = methods.filter(({ code, kind }) => kind !== 'cash' && code !== except);
+  return Math.max(0, roundMoney(balance - sumMoney(others.map(({ code }) => amountIn(amounts[code])))));
+}
+
+/** Cash pays what the other methods leave. */
+export const regulatedCash = (methods: readonly Tender[], amounts: AmountTexts, balance: number, storeCredit: number) =>
+  textOf(leftOver(methods, amounts, balance - storeCredit));
+
+/** Only cash gives change: no other method takes more than what is left for it. */
+export function cappedNonCash(
+  methods: readonly Tender[],
+  amounts: AmountTexts,
+  code: string,
+  balance: number,
+  storeCredit: number,
+) {
+  const most = leftOver(methods, amounts, balance - storeCredit, code);
+  const text = amounts[code] ?? '';
+  return amountIn(text) > most ? textOf(most) : text;
+}
+
+/** Money on the counter. */
+export interface Tendered extends PaymentPartInput {
+  kind: PaymentMethodKind;
+}
+
+/** What each method settles once the change is given back, out of the cash as far as it goes. */
+export function withoutChange(tendered: readonly Tendered[], toSettle: number): PaymentPartInput[] {
+  const parts = tendered.map(({ kind, ...part }) => ({ part, isCash: kind === 'cash' }));
+  let change = Math.max(0, roundMoney(sumMoney(tendered.map(({ amount }) => amount)) - toSettle));
+  for (const { part } of [...parts.filter(({ isCash }) => isCash), ...parts]) {
+    const back = Math.min(change, part.amount);
+    part.amount = roundMoney(part.amount - back);
+    change = roundMoney(change - back);
+  }
+  return parts.map(({ part }) => part).filter(({ amount }) => amount > 0);
+}
+
+/** The parts as one payment. Several go under the shop's mixed method, else under one of their own that may carry them. */
+export function asOnePayment(
+  parts: readonly PaymentPartInput[],
+  methods: readonly PaymentMethod[],
+): PaymentInput | undefined {
+  const [first] = parts;
+  if (!first || parts.length === 1) return first;
+  const amount = sumMoney(parts.map((part) => part.amount));
+  const mixed = methods.find(({ kind }) => kind === 'other');
+  if (mixed) return { methodCode: mixed.code, amount, splits: [...parts] };
+
+  const methodOf = (part: PaymentPartInput) => methods.find(({ code }) => code === part.methodCode);
+  const divisible = parts.filter((part) => methodOf(part)?.allowSplit !== false);
+  const { methodCode, reference } =
+    divisible.find((part) => !methodOf(part)?.requiresReference) ?? divisible[0] ?? first;
+  return { methodCode, amount, ...(reference && { reference }), splits: [...parts] };
+}

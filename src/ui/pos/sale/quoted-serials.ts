@@ -1,0 +1,29 @@
+import { prompt } from '../../composables/usePrompt';
+import type { Cart, CartLine } from './sale-draft';
+
+async function typedSerials({ name, quantity }: CartLine): Promise<string[]> {
+  const serials = quantity === 1 ? 'serie' : `${quantity} series`;
+  const text = await prompt({
+    title: `Series de ${name}`,
+    message: `La cotización dice ${quantity}. Escribe o escanea sus ${serials}, separadas por espacio o coma.`,
+    placeholder: 'p. ej. SN123 SN124',
+    confirmLabel: 'Usar estas series',
+    cancelLabel: 'Después',
+  });
+  return (text ?? '').split(/[\s,;]+/).filter(Boolean);
+}
+
+/**
+ * A quotation promises devices without naming them; the sale has to. Each device becomes a line of its own, and a line
+ * stays as it is when its serial numbers come later.
+ */
+export async function askSerials(cart: Cart, hasSerials: (productId: string) => boolean): Promise<Cart> {
+  const lines: CartLine[] = [];
+  for (const line of cart) {
+    const asks = !line.serialNumbers?.length && hasSerials(line.productId);
+    const serials = asks ? await typedSerials(line) : [];
+    if (serials.length === 0) lines.push(line);
+    for (const serial of serials) lines.push({ ...line, quantity: 1, serialNumbers: [serial] });
+  }
+  return lines;
+}

@@ -1,0 +1,82 @@
+import { computed, type InjectionKey, inject, provide, proxyRefs, ref } from 'vue';
+import type { CustomerReadModel } from '../../../core/types/customers';
+import type { OccasionalCustomer } from '../../../core/types/sales';
+import { CONTROL_DE_CAJA_ACTIVO } from '../../composables/control-de-caja';
+import { invoiceDataOf } from './buyer';
+import { useCorreccionVenta } from './correction/useCorreccionVenta';
+import { newSaleDraft, SALE_DRAFT_KEY } from './sale-draft';
+import { useLineOrigin } from './shared/useLineOrigin';
+import { useRegistroDeBorrados } from './useRegistroDeBorrados';
+import { useSaleActions } from './useSaleActions';
+import { useSaleAmounts, useStoreCredit } from './useSaleAmounts';
+import { useSalePriceList } from './useSalePriceList';
+import { useSalePricing } from './useSalePricing';
+import { useSupervisorAuthorization } from './useSupervisorAuthorization';
+
+/**
+ * The sale of one tab: its draft, its prices, and all that can be done with it. The tab's host holds it, so that the
+ * keyboard and the touch screen work on the same sale and one can take the other's place half way.
+ */
+function createSaleTab(quoteMode: boolean) {
+  const draft = newSaleDraft(quoteMode);
+  if (CONTROL_DE_CAJA_ACTIVO) draft.silenciarBorrados = useRegistroDeBorrados(draft).silenciar;
+  const error = ref('');
+  const busy = ref(false);
+  const resets = ref(0);
+  const pickingCustomer = ref(false);
+  const priceList = useSalePriceList(draft);
+  const pricing = useSalePricing(draft, priceList);
+  const amounts = useSaleAmounts(draft, pricing);
+  const authorization = useSupervisorAuthorization();
+  const afterReset = () => {
+    resets.value++;
+  };
+  const { total } = amounts;
+  const actions = useSaleActions({ draft, error, busy, total, priceList, authorization, afterReset });
+
+  function choose(customer?: CustomerReadModel, occasional?: OccasionalCustomer) {
+    draft.customer = customer;
+    draft.occasional = occasional;
+    pickingCustomer.value = false;
+  }
+
+  return proxyRefs({
+    draft,
+    error,
+    busy,
+    /** Counts the sales that ended in this tab: a change tells the screen to begin anew. */
+    resets,
+    pickingCustomer,
+    priceList,
+    pricing,
+    authorization,
+    ...amounts,
+    ...actions,
+    correction: useCorreccionVenta({ draft, pricing, error, busy }),
+    storeCredit: useStoreCredit(draft),
+    /** Where goods that this site lacks can come from. */
+    origins: useLineOrigin(),
+    invoiceData: computed(() => invoiceDataOf(draft)),
+    /** Without one: the general public. */
+    chooseCustomer: (customer?: CustomerReadModel) => choose(customer),
+    chooseOccasional: (occasional: OccasionalCustomer) => choose(undefined, occasional),
+  });
+}
+
+export type SaleTab = ReturnType<typeof createSaleTab>;
+
+const SALE_TAB_KEY: InjectionKey<SaleTab> = Symbol('sale-tab');
+
+/** For the tab's host. */
+export function provideSaleTab(quoteMode: boolean): SaleTab {
+  const sale = createSaleTab(quoteMode);
+  provide(SALE_TAB_KEY, sale);
+  provide(SALE_DRAFT_KEY, sale.draft);
+  return sale;
+}
+
+export function useSaleTab(): SaleTab {
+  const sale = inject(SALE_TAB_KEY);
+  if (!sale) throw new Error('Esta pantalla va dentro de una pestaña de venta.');
+  return sale;
+}

@@ -1,0 +1,41 @@
+import { shallowRef } from 'vue';
+import { usePos } from '../../../stores/pos-store';
+
+/** The pieces of a list that people type or scan: one a line, or between commas. */
+export const splitSerials = (text: string) =>
+  text
+    .split(/[\n,]/)
+    .map((serial) => serial.trim())
+    .filter(Boolean);
+
+/** Checks typed serial numbers against the stock of one product, wherever its units lie. */
+export function useSerialStock(pos = usePos()) {
+  /** Nothing until it is known. */
+  const inStock = shallowRef<ReadonlySet<string>>();
+  let asked = '';
+
+  return {
+    async cargar(productId: string) {
+      asked = productId;
+      inStock.value = undefined;
+      const layers = await pos.listInventoryLayers(productId).catch(() => undefined);
+      // Another product may have been picked in the meantime.
+      if (asked !== productId || !layers) return;
+      const held = layers.filter(({ remainingQuantity }) => remainingQuantity > 0);
+      inStock.value = new Set(held.flatMap(({ serialNumbers }) => serialNumbers ?? []));
+    },
+
+    /** Why these can't be sold, or nothing. */
+    problema(serials: readonly string[], inThisSale: ReadonlySet<string> = new Set()): string {
+      if (serials.length === 0) return 'Ingresa al menos una serie.';
+      if (new Set(serials).size < serials.length) return 'Hay números de serie repetidos.';
+      const repeated = serials.find((serial) => inThisSale.has(serial));
+      if (repeated) return `La serie ${repeated} ya está en esta venta.`;
+      const stock = inStock.value;
+      if (!stock) return '';
+      if (stock.size === 0) return 'No hay unidades de este producto en ningún almacén.';
+      const missing = serials.find((serial) => !stock.has(serial));
+      return missing ? `La serie ${missing} no está en stock.` : '';
+    },
+  };
+}
