@@ -1,6 +1,6 @@
 import type { CashLedgerEntry, CashMovement } from '../types/cash';
 import type { EnvaseLine, EnvasesDelTurnoRow, EnvasesEnLaCalleRow } from '../types/containers';
-import type { ContainerType, TenantConfig } from '../types/tenant-config';
+import type { ContainerType } from '../types/tenant-config';
 import { DomainError } from './domain-error';
 import { roundMoney } from './rounding';
 import { withoutAccents } from './text';
@@ -13,7 +13,7 @@ export const ENVASES_DE_EJEMPLO: readonly ContainerType[] = [
 ];
 
 export const tiposDeEnvase = (
-  config: Pick<TenantConfig, 'containerTypes'> | null | undefined,
+  config: { containerTypes?: readonly ContainerType[] } | null | undefined,
 ): readonly ContainerType[] => config?.containerTypes ?? ENVASES_DE_EJEMPLO;
 
 /** A container type as the settings screen sends it: new ones have no code yet. */

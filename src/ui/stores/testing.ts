@@ -6,7 +6,11 @@ import { bridge } from './bridge';
 import { useCoreStore } from './core-store';
 import { registerPosStore } from './pos-store';
 
-type Answers = { [Name in OperationName]?: (payload: unknown) => Awaited<ReturnType<CoreOperations[Name]>> };
+type Answers = {
+  [Name in OperationName]?: (
+    payload: unknown,
+  ) => Awaited<ReturnType<CoreOperations[Name]>> | ReturnType<CoreOperations[Name]>;
+};
 
 /** A window without a host: the real store over a core whose answers the test gives. One per test file. */
 export async function openTestWindow(answers: Answers) {

@@ -1,3 +1,4 @@
+import type { LocationReadModel } from '../../../core/types/locations';
 import { ensureInvoicingLocation } from '../../../core/use-cases/locations';
 import { type CoreService, UNBOUND_LOCATION } from './core-service';
 
@@ -24,6 +25,14 @@ export async function resolveBoundLocation(service: CoreService) {
 
 export function persistBoundLocation(service: CoreService, locationId: string) {
   service.settingsStore.merge(service.workspace === 'practice' ? { practiceLocationId: locationId } : { locationId });
+}
+
+/** The first location of a terminal that has none becomes its own. */
+export function bindFirstLocation(service: CoreService, { locationId, active }: LocationReadModel) {
+  if (service.locationId || !active) return;
+  service.locationId = locationId;
+  persistBoundLocation(service, locationId);
+  service.raiseDataVersion();
 }
 
 /** Moves the terminal to another location, from which it sells and receives. */

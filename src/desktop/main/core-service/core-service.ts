@@ -21,6 +21,7 @@ import { readTerminalLabels } from '../sync/terminal-labels';
 import { resolveBoundLocation } from './bound-location';
 import { CashierCacheStore } from './cashier-cache';
 import { HeavyReader } from './heavy-reads';
+import { seedAtStart } from './practice';
 import { refreshCashierCache } from './shift';
 import { backendConnectionOf, TerminalSettingsStore } from './terminal-settings';
 
@@ -90,6 +91,8 @@ export class CoreService {
   workspace: Workspace = 'real';
   tenantId = TENANT_ID;
   practiceSeedError = '';
+  /** The last switch or set-up of the practice company; the next one waits for it. */
+  practiceWork: Promise<unknown> = Promise.resolve();
   practiceEnabled = true;
 
   terminalId = TERMINAL_ID;
@@ -146,6 +149,7 @@ export class CoreService {
       this.isInitialized = true;
       console.log('[CoreService] Initialized successfully.');
       this.sync.start();
+      if (this.workspace === 'practice') void seedAtStart(this);
     } catch (error) {
       console.error('[CoreService] INIT ERROR:', error);
       this.initError = error instanceof Error ? error.message : String(error);

@@ -44,7 +44,9 @@ export function useCashMovement(sessionId: () => string, containers: Containers,
   });
 
   const methods = computed(() =>
-    pos.paymentMethods.filter((method) => admiteMovimiento(method, form.type, ofContainers.value ? 'envases' : undefined)),
+    pos.paymentMethods.filter((method) =>
+      admiteMovimiento(method, form.type, ofContainers.value ? 'envases' : undefined),
+    ),
   );
   const method = computed(() => methods.value.find(({ code }) => code === form.method));
   const firstOf = (admitted: typeof methods.value) => (admitted.find(isCashMethod) ?? admitted[0])?.code ?? '';
@@ -132,7 +134,10 @@ export function useCashMovement(sessionId: () => string, containers: Containers,
     const movement: CashMovementInput = { type: form.type, amount: amount.value, reason, methodCode, reference };
     if (ofContainers.value && container.value) {
       const { code, label, deposit } = container.value;
-      Object.assign(movement, { concept: 'envases', envase: { code, label, deposit, quantity: Number(form.quantity) } });
+      Object.assign(movement, {
+        concept: 'envases',
+        envase: { code, label, deposit, quantity: Number(form.quantity) },
+      });
     }
     await pos.addCashMovement({ sessionId: sessionId(), movement, authorizedBy });
     return 'Movimiento registrado.';

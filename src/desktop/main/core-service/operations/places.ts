@@ -15,20 +15,15 @@ import {
   listSites,
   updateSite,
 } from '../../../../core/use-cases/sites';
-import { persistBoundLocation } from '../bound-location';
+import { bindFirstLocation } from '../bound-location';
 import type { CoreService } from '../core-service';
 import { command, idCommand, raising, signed, silent, tenantQuery } from '../forms';
 
 export const places = (service: CoreService): Asynchronous<PlacesOperations> => ({
   listLocations: tenantQuery(service, listLocations),
-  /** The first location of a terminal that has none becomes its own. */
   async createLocation(request) {
     const location = await createLocation(service.requireContext(), { ...request, ...(await signed(service)) });
-    if (!service.locationId && location.active) {
-      service.locationId = location.locationId;
-      persistBoundLocation(service, location.locationId);
-      service.raiseDataVersion();
-    }
+    bindFirstLocation(service, location);
     return location;
   },
   updateLocation: command(service, updateLocation),

@@ -1,0 +1,124 @@
+import {
+  CODIGO_ALMACEN_PRACTICA,
+  nombreAlmacenPractica,
+  PRACTICE_SERIES,
+  tenantForWorkspace,
+} from '../../../core/domain/practice';
+import type { Workspace } from '../../../core/types/snapshot';
+import { createLocation } from '../../../core/use-cases/locations';
+import { fillPracticeCompany } from '../../../core/use-cases/practice';
+import { ensureTenantConfig } from '../../../core/use-cases/tenant-config';
+import { bindFirstLocation, resolveBoundLocation } from './bound-location';
+import { type CoreService, UNBOUND_LOCATION } from './core-service';
+
+/*
+ * The practice company is a second company in the same file. Everything here names it by its own id, worked out from
+ * the real one, and never by "the current company".
+ */
+
+const practiceTenantOf = ({ realTenantId }: CoreService) => tenantForWorkspace(realTenantId, 'practice');
+
+/** Switches, seeds and wipes wait for each other: a switch in the middle of one would turn it on the real company. */
+function inTurn<Answer>(service: CoreService, work: () => Promise<Answer>): Promise<Answer> {
+  const done = service.practiceWork.then(work);
+  service.practiceWork = done.catch(() => {});
+  return done;
+}
+
+/** Moves the terminal to the other company; a practice company that can't be set up doesn't hold up the switch. */
+export const setWorkspace = (service: CoreService, workspace: Workspace) =>
+  inTurn(service, async () => {
+    if (workspace === service.workspace) return;
+    if (workspace === 'practice' && !service.practiceEnabled) {
+      throw new Error('La empresa de práctica está desactivada en Configuración.');
+    }
+    service.workspace = workspace;
+    service.tenantId = tenantForWorkspace(service.realTenantId, workspace);
+    service.settingsStore.merge({ workspace });
+    await ensureTenantConfig(service.requireContext(), service.tenantId);
+    await service.reloadPaymentMethods();
+    await resolveBoundLocation(service);
+    service.raiseDataVersion();
+    if (workspace === 'practice') await seedOrTell(service);
+  });
+
+/** For a terminal that starts in the practice company; the window is usable meanwhile. */
+export const seedAtStart = (service: CoreService) => inTurn(service, () => seedOrTell(service));
+
+async function seedOrTell(service: CoreService) {
+  try {
+    await seedPractice(service);
+  } catch (error) {
+    console.error('[CoreService] no se pudo preparar la empresa de práctica:', error);
+    service.practiceSeedError = error instanceof Error ? error.message : String(error);
+    service.emit();
+  }
+}
+
+/** Throws the practice company away and sets it up anew. */
+export const resetPractice = (service: CoreService) =>
+  inTurn(service, async () => {
+    assertInPractice(service, 'Solo se puede vaciar la empresa de práctica desde adentro.');
+    await wipePractice(service);
+    return seedPractice(service);
+  });
+
+function assertInPractice(service: CoreService, message: string) {
+  if (service.workspace !== 'practice') throw new Error(message);
+}
+
+/** Sets up the practice company unless it has goods to practise with. */
+async function seedPractice(service: CoreService): Promise<{ productos: number }> {
+  assertInPractice(service, 'Solo se puede preparar la empresa de práctica desde adentro.');
+  service.practiceSeedError = '';
+  const core = service.requireContext();
+  const store = core.readModelStore;
+  const tenantId = practiceTenantOf(service);
+  const products = await store.listProducts(tenantId);
+  if (products.length > 0) {
+    // Products without any stock are what an interrupted seed leaves.
+    const balances = await store.listStockBalances(tenantId);
+    if (balances.some(({ quantity }) => quantity > 0)) return { productos: products.length };
+    await wipePractice(service);
+  }
+  const signed = { actor: { ...service.actor, tenantId }, terminalId: service.terminalId };
+  if (!service.locationId) {
+    const real = await store.getLocationById(service.settingsStore.read()?.locationId ?? '');
+    const name = nombreAlmacenPractica(real?.active && real.tenantId === service.realTenantId ? real.name : undefined);
+    bindFirstLocation(
+      service,
+      await createLocation(core, { ...signed, code: CODIGO_ALMACEN_PRACTICA, name, type: 'store' }),
+    );
+  }
+  const productos = await fillPracticeCompany(core, {
+    ...signed,
+    terminalSeries: PRACTICE_SERIES,
+    realTenantId: service.realTenantId,
+    locationId: service.locationId,
+  });
+  service.raiseDataVersion();
+  return { productos };
+}
+
+/** Deletes all that the practice company has in this terminal's file, and nothing else. */
+async function wipePractice(service: CoreService) {
+  const core = service.requireContext();
+  const db = service.sqlite?.db;
+  if (!db) throw new Error('Núcleo no inicializado.');
+  const tenantId = practiceTenantOf(service);
+  if (!tenantId.endsWith('-practica')) throw new Error(`No es una empresa de práctica: ${tenantId}`);
+  const tables = db
+    .prepare<[], { name: string }>(
+      `SELECT name FROM sqlite_schema AS made
+       WHERE type = 'table' AND name GLOB 'core_*'
+         AND EXISTS (SELECT 1 FROM pragma_table_info(made.name) WHERE pragma_table_info.name = 'tenant_id')`,
+    )
+    .all();
+  await core.transactionManager.runInTransaction(async () => {
+    for (const { name } of tables) db.prepare(`DELETE FROM "${name}" WHERE tenant_id = ?`).run(tenantId);
+  });
+  service.settingsStore.merge({ practiceLocationId: UNBOUND_LOCATION });
+  service.locationId = UNBOUND_LOCATION;
+  await ensureTenantConfig(core, tenantId);
+  await service.reloadPaymentMethods();
+}

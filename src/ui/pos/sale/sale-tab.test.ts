@@ -1,0 +1,313 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { promotion } from '../../../core/testing/promotions';
+import { stockProduct } from '../../../core/testing/selling';
+import type { ProductReadModel } from '../../../core/types/products';
+import { usePromptState } from '../../composables/usePrompt';
+import { cartLineOf } from './sale-draft';
+import type { SaleTab } from './sale-tab';
+import { openSaleWindow } from './testing';
+
+const { shop, worker, tabs, push, settle, openSale } = await openSaleWindow();
+const store = shop.readModelStore;
+await stockProduct(shop, 'arroz', 500);
+await stockProduct(shop, 'regalo', 5, { presentations: [{ unitCode: 'NIU', conversionFactor: 1, salePrice: 0 }] });
+
+async function product(productId: string): Promise<ProductReadModel> {
+  const found = await store.getProductById(productId);
+  if (!found) throw new Error(productId);
+  return found;
+}
+const arroz = await product('arroz');
+
+const put = (sale: SaleTab, quantity: number, fields = {}) => {
+  sale.draft.cart = [...sale.draft.cart, cartLineOf(arroz, 0, quantity, fields)];
+};
+const cash = (amount: number) => ({ methodCode: 'cash', amount, sinComprobante: true });
+const storedSales = async () =>
+  (await store.listSales(shop.tenantId)).sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
+const lastSale = async () => (await storedSales()).at(-1);
+
+/** Changes what the shop has or allows, as the window learns it. */
+async function change(work: () => Promise<unknown>) {
+  await work();
+  await push({ dataVersion: Math.random() });
+  await settle();
+}
+
+beforeEach(async () => {
+  worker.role = 'cashier';
+  worker.rights = undefined;
+  tabs.reset();
+  await store.saveProduct(arroz);
+  await change(() =>
+    shop.configure({ paymentPolicy: 'full_only', salePricesIncludeIgv: true, priceOverridePolicy: 'free' }),
+  );
+});
+
+describe('a sale at the counter', () => {
+  it('asks for what the sale comes to where prices lack the IGV, and begins anew when it is paid', async () => {
+    await change(() => shop.configure({ salePricesIncludeIgv: false }));
+    const sale = await openSale();
+    put(sale, 1);
+    expect([sale.status, sale.balance, sale.pricing.rows[0]?.amount]).toEqual(['open', 11.8, 10]);
+    await sale.checkout();
+    expect([sale.paying, sale.draft.sale]).toEqual([true, undefined]);
+    await sale.pay(cash(sale.balance));
+    expect([sale.error, sale.status, sale.balance]).toEqual(['', 'paid', 0]);
+    expect(await lastSale()).toMatchObject({ status: 'paid', totals: { total: 11.8 } });
+    sale.finish();
+    expect([sale.status, sale.draft.cart, sale.resets]).toEqual(['draft', [], 1]);
+  });
+
+  it('leaves no open sale behind when the first payment is refused', async () => {
+    const sale = await openSale();
+    put(sale, 2);
+    await sale.checkout();
+    await sale.pay(cash(5));
+    expect(sale.error).toBe('En este negocio se cobra todo en un solo pago.');
+    expect([sale.draft.sale, sale.busy, sale.status]).toEqual([undefined, false, 'open']);
+    expect(await lastSale()).toMatchObject({ status: 'voided', voided: { reason: 'Cobro no completado' } });
+  });
+
+  it('never shows goods without a price as paid', async () => {
+    const sale = await openSale();
+    sale.draft.cart = [cartLineOf(await product('regalo'), 0, 1)];
+    await sale.checkout();
+    expect([sale.paying, sale.error]).toEqual([false, '«regalo» no tiene precio: no se puede vender así.']);
+  });
+
+  it('asks once for a missing DNI, by what the whole sale comes to', async () => {
+    await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+    const sale = await openSale();
+    put(sale, 80);
+    await sale.checkout();
+    const paying = sale.pay(cash(400));
+    expect(usePromptState()).toMatchObject({ open: true, title: 'Falta el DNI o RUC' });
+    usePromptState().resolve?.(null);
+    await paying;
+    expect([sale.busy, sale.draft.sale, sale.error]).toEqual([false, undefined, '']);
+  });
+
+  it('sells on credit to registered customers only', async () => {
+    const sale = await openSale();
+    put(sale, 1);
+    sale.chooseOccasional({ name: 'Ana' });
+    await sale.checkout();
+    const before = (await storedSales()).length;
+    await sale.pay({ methodCode: 'credit', amount: 10 });
+    expect(sale.error).toBe('Elige un cliente para vender a crédito (F4).');
+    expect((await storedSales()).length).toBe(before);
+  });
+});
+
+it('holds a sale once after a supervisor’s approval, which ends with it', async () => {
+  await change(() => shop.configure({ priceOverridePolicy: 'supervisor' }));
+  worker.rights = { permissions: ['override_price'] };
+  const sale = await openSale();
+  put(sale, 1, { unitPrice: 8, priceLocked: true });
+  const before = (await storedSales()).length;
+  const holding = sale.holdSale();
+  await settle();
+  expect([sale.authorization.showModal, sale.error]).toEqual([true, '']);
+  sale.authorization.authorize('jefa');
+  await holding;
+  expect((await storedSales()).length).toBe(before + 1);
+  expect(sale.heldOrderNumber).toMatch(/^PV/);
+  expect([sale.draft.cart, sale.authorization.authorizedBy]).toEqual([[], undefined]);
+
+  put(sale, 1, { unitPrice: 8, priceLocked: true });
+  const givenUp = sale.holdSale();
+  await settle();
+  sale.authorization.cancel();
+  await givenUp;
+  expect([sale.draft.cart.length, sale.error, sale.busy]).toEqual([1, '', false]);
+});
+
+describe('a held sale', () => {
+  /** Puts a sale on hold and opens it in a tab of its own. */
+  async function reopened(fill: (sale: SaleTab) => void) {
+    const counter = await openSale();
+    fill(counter);
+    await counter.holdSale();
+    const held = await lastSale();
+    if (!held) throw new Error(counter.error);
+    return { held, sale: await openSale({ editSaleId: held.saleId }) };
+  }
+
+  it('keeps its buyer while its lines change, and can be changed again until somebody pays', async () => {
+    const { held, sale } = await reopened((counter) => {
+      put(counter, 2);
+      counter.chooseOccasional({ name: 'Luz SAC', docNumber: '20554478812', address: 'Av. Lima 1' });
+    });
+    expect(sale.draft.occasional).toEqual({ name: 'Luz SAC', docNumber: '20554478812' });
+    put(sale, 1);
+    await sale.checkout();
+    expect(await store.getSaleById(held.saleId)).toMatchObject({
+      totals: { total: 30 },
+      customerSnapshot: { docNumber: '20554478812', address: 'Av. Lima 1' },
+    });
+    sale.onReopen();
+    expect(sale.paying).toBe(false);
+    sale.draft.cart = sale.draft.cart.slice(0, 1);
+    sale.chooseCustomer();
+    await sale.checkout();
+    expect(sale.balance).toBe(20);
+    expect((await store.getSaleById(held.saleId))?.customerSnapshot).toBeUndefined();
+    await sale.pay(cash(20));
+    sale.finish();
+    await settle();
+    expect(tabs.tabs.map(({ id }) => id)).not.toContain(sale.tabId);
+  });
+
+  it('has the promotion units that it took for itself', async () => {
+    const offer = promotion({ tenantId: shop.tenantId, endsAt: '2099-01-01', value: 30, maxUnits: 3 });
+    await change(() => store.savePromotion(offer));
+    const { sale } = await reopened((counter) => put(counter, 4));
+    // 3 at 7.00 and one at 10.00.
+    expect([sale.pricing.total, sale.draft.cart[0]?.priceLocked]).toEqual([31, undefined]);
+    await sale.checkout();
+    expect([sale.balance, sale.error]).toEqual([31, '']);
+    await change(() => store.savePromotion({ ...offer, active: false }));
+  });
+
+  it('charges a layaway what its documents say, and voids it when asked', async () => {
+    await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+    const counter = await openSale();
+    put(counter, 10);
+    await counter.checkout();
+    await counter.pay(cash(30));
+    expect([counter.status, counter.balance]).toEqual(['open', 70]);
+    counter.parked();
+    const layaway = await lastSale();
+    if (!layaway) throw new Error('No layaway.');
+
+    const offer = promotion({ tenantId: shop.tenantId, endsAt: '2099-01-01', value: 50 });
+    await change(() => store.savePromotion(offer));
+    const sale = await openSale({ editSaleId: layaway.saleId });
+    expect([sale.frozen, sale.advancePaid, sale.total, sale.balance]).toEqual([true, 30, 100, 70]);
+    await sale.checkout();
+    await sale.onVoid('El cliente se arrepintió');
+    expect(await store.getSaleById(layaway.saleId)).toMatchObject({ status: 'voided' });
+    await change(() => store.savePromotion({ ...offer, active: false }));
+  });
+});
+
+describe('the price list', () => {
+  const list = (priceListId: string, adjustmentPct: number) => ({
+    ...{ tenantId: shop.tenantId, priceListId, code: priceListId, name: priceListId, adjustmentPct },
+    ...{ items: [], active: true, createdAt: '', updatedAt: '' },
+  });
+  const customer = (customerId: string, fields = {}) => ({
+    ...{ tenantId: shop.tenantId, customerId, code: customerId, name: customerId },
+    ...{ active: true, createdAt: '', updatedAt: '', ...fields },
+  });
+
+  it('is the order’s, else the one picked, else the customer’s; a pick ends with its customer or its sale', async () => {
+    await change(async () => {
+      await store.savePriceList(list('mayorista', -10));
+      await store.savePriceList(list('socios', -20));
+    });
+    const sale = await openSale();
+    put(sale, 1);
+    sale.chooseCustomer(customer('ana', { priceListId: 'mayorista' }));
+    expect([sale.pricing.total, sale.priceList.sublabel]).toEqual([9, 'del cliente']);
+    sale.priceList.overrideId = 'socios';
+    // The registry completed the address: still the same customer.
+    sale.draft.customer = customer('ana', { priceListId: 'mayorista', address: 'Av. Lima 1' });
+    expect([sale.pricing.total, sale.priceList.requestedId]).toEqual([8, 'socios']);
+    sale.draft.editingPriceListId = 'mayorista';
+    expect([sale.pricing.total, sale.priceList.sublabel]).toEqual([9, 'la del pedido']);
+    sale.draft.editingPriceListId = undefined;
+    sale.chooseCustomer();
+    expect([sale.pricing.total, sale.priceList.label]).toEqual([10, 'Precio de catálogo']);
+
+    sale.priceList.overrideId = 'socios';
+    sale.reset();
+    put(sale, 1);
+    expect(sale.pricing.total).toBe(10);
+  });
+});
+
+describe('a quotation', () => {
+  async function quoted(fill: (sale: SaleTab) => void) {
+    const sale = await openSale(undefined, true);
+    fill(sale);
+    expect([await sale.saveQuotation({ validityDays: 7 }), sale.error]).toEqual([true, '']);
+    const { quotation } = sale.draft;
+    if (!quotation) throw new Error('Not saved.');
+    await store.saveQuotation({ ...quotation, status: 'sent' });
+    return quotation;
+  }
+
+  it('is sold at its prices, once, and its tab goes on with the next customer', async () => {
+    await stockProduct(shop, 'celular', 0, { trackingMode: 'serial' });
+    const celular = await product('celular');
+    const quotation = await quoted((sale) => {
+      put(sale, 2);
+      sale.draft.cart = [...sale.draft.cart, cartLineOf(celular, 0, 2)];
+    });
+    await change(() => store.saveProduct({ ...arroz, presentations: [{ ...arroz.presentations[0], salePrice: 12 }] }));
+
+    const opening = openSale({ fromQuotationId: quotation.quotationId });
+    await settle();
+    expect(usePromptState()).toMatchObject({
+      title: 'Series de celular',
+      message: 'La cotización dice 2. Escribe o escanea sus 2 series, separadas por espacio o coma.',
+    });
+    usePromptState().resolve?.('SN1, SN2');
+    const sale = await opening;
+    await settle();
+    expect(
+      sale.draft.cart.map(({ quantity, unitPrice, serialNumbers }) => [quantity, unitPrice, serialNumbers]),
+    ).toEqual([
+      [2, 10, undefined],
+      [1, 10, ['SN1']],
+      [1, 10, ['SN2']],
+    ]);
+    await sale.holdSale();
+    expect(sale.error).toBe('');
+    expect(await lastSale()).toMatchObject({ quotationId: quotation.quotationId });
+    await settle();
+    expect(tabs.tabs.find(({ id }) => id === sale.tabId)).toMatchObject({ title: 'Venta', data: {} });
+    expect(sale.draft.cart).toEqual([]);
+  });
+
+  it('opens clean, with the prices locked that today’s would change, and keeps its price list', async () => {
+    worker.role = 'admin';
+    const quotation = await quoted((sale) => {
+      sale.priceList.overrideId = 'socios';
+      put(sale, 1);
+      put(sale, 1, { unitPrice: 7.5, priceLocked: true });
+    });
+    expect(quotation.priceListId).toBe('socios');
+    const sale = await openSale({ quotationId: quotation.quotationId, editing: true }, true);
+    expect(sale.draft.cart.map(({ unitPrice, priceLocked }) => [unitPrice, priceLocked])).toEqual([
+      [8, undefined],
+      [7.5, true],
+    ]);
+    await sale.saveQuotation({});
+    expect(sale.draft.quotation).toMatchObject({ quotationId: quotation.quotationId, priceListId: 'socios' });
+  });
+});
+
+it('corrects what is left of a paid sale, line by line', async () => {
+  const counter = await openSale();
+  put(counter, 3, { serialNumbers: ['A', 'B', 'C'] });
+  put(counter, 2);
+  await counter.checkout();
+  await counter.pay(cash(50));
+  expect(counter.error).toBe('');
+  const sold = await lastSale();
+  const sale = await openSale({ corregirSaleId: sold?.saleId, label: 'V-1' });
+  expect(sale.draft.correccion).toMatchObject({ label: 'V-1', mediosCobrados: ['cash'], conCliente: false });
+  expect(sale.draft.cart).toMatchObject([
+    { origen: 0, quantity: 3, priceLocked: true, serialNumbers: ['A', 'B', 'C'] },
+    { origen: 1, quantity: 2, priceLocked: true },
+  ]);
+  sale.draft.cart = [];
+  await sale.checkout();
+  expect(sale.paying).toBe(true);
+  sale.draft.correccion = undefined;
+  await settle();
+  expect(tabs.tabs.map(({ id }) => id)).not.toContain(sale.tabId);
+});

@@ -1,0 +1,189 @@
+import { computed, proxyRefs, reactive, shallowRef, toRefs, watch } from 'vue';
+import { presentacionDelCodigo } from '../../../../core/domain/product-model';
+import { productByCode } from '../../../../core/domain/product-search';
+import { roundMoney, roundQuantity, roundTo } from '../../../../core/domain/rounding';
+import type { ProductReadModel } from '../../../../core/types/products';
+import { useCatalogue } from '../../../composables/useCatalogue';
+import { type CartLine, cartLineOf } from '../sale-draft';
+import type { SaleTab } from '../sale-tab';
+import { serialsIn, useSoldBySerial } from './sale-serials';
+import { splitSerials, useSerialStock } from './useSerialStock';
+
+/** What each screen says about a quantity that can't be sold. */
+export interface QuantityWords {
+  none: string;
+  notMultiple(step: number, product: ProductReadModel): string;
+}
+
+/** As typed; a price only once the worker has typed one. */
+interface Typed {
+  presIndex: number;
+  quantity: string;
+  byAmount: boolean;
+  amount: string;
+  price: string | undefined;
+  serials: string;
+}
+
+export type NumberField = 'quantity' | 'amount' | 'price';
+
+/** Nobody types that many digits on end at a till: a scanner did. */
+const SCANNED = /\d{8}/;
+
+const isNumber = (text: string) => /^\d*[.,]?\d*$/.test(text);
+const numberIn = (text = '') => (isNumber(text.trim()) ? Number(text.replace(',', '.')) || 0 : 0);
+
+export const isMultiple = (quantity: number, step: number) =>
+  Math.abs(quantity / step - Math.round(quantity / step)) < 1e-9;
+
+/** "descuento de 10.0 % sobre 10.00", for a price below the one that it is compared with. */
+export function discountNote(price: number, reference: number) {
+  if (!(price > 0 && price < reference)) return '';
+  return `descuento de ${roundTo(((reference - price) / reference) * 100, 1).toFixed(1)} % sobre ${reference.toFixed(2)}`;
+}
+
+/**
+ * A chosen product on its way into the cart: in which presentation, how many or for how much money, which devices, at
+ * what price. The screens draw the fields and decide where in the cart the lines go.
+ */
+export function useLineEntry(sale: SaleTab, words: QuantityWords) {
+  const { pricing, draft } = sale;
+  const { index } = useCatalogue();
+  const isSoldBySerial = useSoldBySerial(draft);
+  const serialStock = useSerialStock();
+
+  const product = shallowRef<ProductReadModel>();
+  const untouched = (quantity = 1, presIndex = 0): Typed => ({
+    presIndex,
+    quantity: String(quantity || 1),
+    byAmount: false,
+    amount: '',
+    price: undefined,
+    serials: '',
+  });
+  const typed = reactive(untouched());
+  /** What the fields said before the scanner got hold of one. */
+  let settled = { ...typed };
+  const settle = () => {
+    settled = { ...typed };
+  };
+
+  const bySerial = computed(() => product.value !== undefined && isSoldBySerial(product.value));
+  const presentation = computed(() => product.value?.presentations[typed.presIndex] ?? product.value?.presentations[0]);
+  const inBaseUnit = computed(() => presentation.value?.unitCode === product.value?.baseUnitCode);
+  const step = computed(() => (inBaseUnit.value && product.value?.saleQuantityStep) || 1);
+  /** Goods sold loose: the customer may ask for "two soles of rice". */
+  const weighable = computed(() => step.value < 1 && !bySerial.value);
+  watch(weighable, (possible) => {
+    if (!possible) typed.byAmount = false;
+  });
+  const byAmount = computed(() => weighable.value && typed.byAmount);
+
+  const quantity = computed(() => numberIn(typed.quantity));
+  /** What the sale would charge if the worker typed no price. */
+  const offer = computed(() => {
+    const line = product.value && cartLineOf(product.value, typed.presIndex, quantity.value);
+    return line ? pricing.offerOf(line) : { basePrice: 0, price: 0, discount: 0 };
+  });
+  const unitPrice = computed(() => (typed.price === undefined ? offer.value.price : numberIn(typed.price)));
+  const weight = computed(() => (unitPrice.value > 0 ? roundTo(numberIn(typed.amount) / unitPrice.value, 3) : 0));
+  const serialList = computed(() => splitSerials(typed.serials));
+  const subtotal = computed(() => {
+    if (byAmount.value) return roundMoney(numberIn(typed.amount));
+    return roundMoney(unitPrice.value * (bySerial.value ? serialList.value.length : quantity.value));
+  });
+
+  function open(chosen: ProductReadModel, ofQuantity?: number, presIndex?: number) {
+    product.value = chosen;
+    Object.assign(typed, untouched(ofQuantity, bySerial.value ? 0 : presIndex));
+    settle();
+    if (bySerial.value) void serialStock.cargar(chosen.productId);
+  }
+
+  function quantityProblem(chosen: ProductReadModel) {
+    if (byAmount.value) {
+      if (!(numberIn(typed.amount) > 0)) return 'Ingresa un monto mayor a cero.';
+      if (!(unitPrice.value > 0)) return 'El precio por unidad debe ser mayor a cero.';
+      return weight.value > 0 ? '' : 'El monto es muy bajo para el precio.';
+    }
+    if (!(quantity.value > 0)) return words.none;
+    if (isMultiple(quantity.value, step.value)) return '';
+    return inBaseUnit.value ? words.notMultiple(step.value, chosen) : 'Esta presentación se vende en unidades enteras.';
+  }
+
+  return proxyRefs({
+    ...toRefs(typed),
+    product,
+    presentation,
+    bySerial,
+    weighable,
+    byAmount,
+    step,
+    offer,
+    unitPrice,
+    weight,
+    serialList,
+    subtotal,
+    /** What the price field shows. */
+    priceText: computed({
+      get: () => typed.price ?? (offer.value.price > 0 ? String(offer.value.price) : ''),
+      set: (text) => {
+        typed.price = text;
+      },
+    }),
+
+    open,
+    close() {
+      product.value = undefined;
+    },
+    /** To call when a field gets the cursor. */
+    settle,
+
+    stepQuantity(direction: 1 | -1) {
+      const steps = Math.round((quantity.value + direction * step.value) / step.value);
+      typed.quantity = String(roundQuantity(Math.max(1, steps) * step.value));
+      settle();
+    },
+
+    /** Why this can't go into the cart, or nothing. */
+    problem(): string {
+      if (!product.value) return '';
+      if (bySerial.value) return serialStock.problema(serialList.value, serialsIn(draft.cart));
+      const scanned = [byAmount.value ? typed.amount : typed.quantity, typed.price].find((text) =>
+        SCANNED.test(text ?? ''),
+      );
+      return scanned ? `No hay ningún producto con el código ${scanned}.` : quantityProblem(product.value);
+    },
+
+    lines(): CartLine[] {
+      const { value: chosen } = product;
+      if (!chosen) return [];
+      if (bySerial.value) {
+        return serialList.value.map((serial) => cartLineOf(chosen, 0, 1, { serialNumbers: [serial] }));
+      }
+      const price = roundQuantity(numberIn(typed.price));
+      const locked = price > 0 && { unitPrice: price, priceLocked: true };
+      return [cartLineOf(chosen, typed.presIndex, byAmount.value ? weight.value : quantity.value, { ...locked })];
+    },
+
+    /**
+     * A scanner types wherever the cursor stands. What it left in a field for a number is the next product: the field
+     * goes back to what it said, and the caller goes on with the product.
+     */
+    takeScan(field: NumberField) {
+      const text = typed[field]?.trim() ?? '';
+      for (let start = 0; start < text.length; start++) {
+        const before = text.slice(0, start);
+        const code = text.slice(start);
+        if (!isNumber(before) || (isNumber(code) && !SCANNED.test(code))) return undefined;
+        const next = productByCode(index.value, code);
+        if (!next) continue;
+        Object.assign(typed, settled, before && { [field]: before });
+        return { product: next, presIndex: Math.max(0, presentacionDelCodigo(next, code)) };
+      }
+      return undefined;
+    },
+  });
+}
+
+export type LineEntry = ReturnType<typeof useLineEntry>;

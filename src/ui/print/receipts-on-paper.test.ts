@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import { buildReceiptA4Html } from './receipt-a4';
+import type { ReceiptPrintDoc } from './receipt-doc';
+import { buildReceiptTicketHtml } from './receipt-ticket';
+
+const boleta: ReceiptPrintDoc = {
+  title: 'Boleta B001-00000123',
+  sym: 'S/',
+  headline: 'A&B <S.A.C.>',
+  headMeta: ['R.U.C.: 20123456789', '', 'Jr. Puno 1'],
+  metaLine: 'Código de venta: V-01-000034',
+  fiscal: { tipo: 'boleta', serie: 'B001', numero: '123', status: 'pending' },
+  lines: [{ name: 'Arroz', quantity: 2, unitPrice: 8.5, lineTotal: 17, listUnitPrice: 10 }],
+  total: 17,
+  payments: [{ label: 'Yape', reference: '77', amount: 17 }],
+  subtotal: 14.41,
+  taxTotal: 2.59,
+};
+
+/** What the paper says, text by text. */
+const textsOf = (html: string) =>
+  html
+    .replace(/[\s\S]*<body>/, '')
+    .split(/<[^>]*>/)
+    .map((text) => text.trim())
+    .filter(Boolean);
+const ticket = (changes: Partial<ReceiptPrintDoc> = {}) => textsOf(buildReceiptTicketHtml({ ...boleta, ...changes }));
+const a4 = (changes: Partial<ReceiptPrintDoc> = {}) => textsOf(buildReceiptA4Html({ ...boleta, ...changes }));
+
+test('a discounted line shows the price before, and its rows add up to what was charged', () => {
+  expect(ticket()).toEqual([
+    'A&amp;B &lt;S.A.C.&gt;',
+    'R.U.C.: 20123456789',
+    'Jr. Puno 1',
+    'BOLETA DE VENTA ELECTRÓNICA',
+    'B001-00000123',
+    'Código de venta: V-01-000034',
+    'Arroz',
+    ...['2 un. × S/ 10.00', 'S/ 20.00'],
+    ...['Descuento 15%', '− S/ 3.00'],
+    ...['TOTAL', 'S/ 17.00'],
+    ...['YAPE · 77', 'S/ 17.00'],
+    ...['Subtotal', 'S/ 14.41'],
+    ...['IGV', 'S/ 2.59'],
+    'Representación impresa de la boleta de venta electrónica',
+    'Enviándose a SUNAT',
+  ]);
+  const typed = ticket({ precioDigitadoEsElPrecio: true });
+  expect(typed).toContain('2 un. × S/ 8.50');
+  expect(typed).not.toContain('Descuento 15%');
+});
+
+test('only promotions count as savings, from one cent on', () => {
+  const withPromotion = (promotionDiscount: number) =>
+    ticket({ lines: [{ name: 'Pan', quantity: 3, unitPrice: 5, lineTotal: 15, promotionDiscount, listUnitPrice: 9 }] });
+  const texts = withPromotion(1.25);
+  expect(texts.slice(texts.indexOf('Descuento'))).toMatchObject(['Descuento', '− S/ 3.75']);
+  expect(texts[texts.indexOf('★ AHORRASTE') + 1]).toBe('S/ 3.75');
+  expect(withPromotion(0.001)).not.toContain('★ AHORRASTE');
+  expect(ticket()).not.toContain('★ AHORRASTE');
+});
+
+test('change is printed when it is known, also when there is none', () => {
+  const texts = ticket({ change: 0 });
+  expect(texts[texts.indexOf('VUELTO') + 1]).toBe('S/ 0.00');
+  expect(ticket()).not.toContain('VUELTO');
+});
+
+test('without amounts the goods and the notices remain', () => {
+  const doc = { showAmounts: false, avisos: [{ label: 'Cuota 1', value: 'S/ 17.00' }] };
+  expect(ticket(doc).filter((text) => text.includes('S/'))).toEqual(['S/ 17.00']);
+  expect(a4(doc).filter((text) => text.includes('S/'))).toEqual(['S/ 17.00']);
+  expect(ticket(doc)).toContain('2 un.');
+});
+
+test('the title names the document that the customer gets', () => {
+  expect(ticket({ docTitle: 'PROFORMA', notaVenta: true })).toContain('PROFORMA');
+  const note = ticket({ notaVenta: true, fiscal: undefined });
+  expect(note).toContain('NOTA DE VENTA');
+  expect(note).not.toContain('IGV');
+  const credit = ticket({ fiscal: { tipo: 'nota_credito', serie: 'FC01', numero: '12A', status: 'accepted' } });
+  expect(credit).toEqual(expect.arrayContaining(['NOTA DE CRÉDITO ELECTRÓNICA', 'FC01-12A']));
+  expect(credit.at(-1)).toBe('Representación impresa de la nota de crédito electrónica');
+});
+
+test('the A4 sheet frames RUC, type and number, and keeps the sale’s code apart', () => {
+  const texts = a4();
+  expect(texts.slice(0, 8)).toEqual([
+    'A&amp;B &lt;S.A.C.&gt;',
+    'Jr. Puno 1',
+    'R.U.C. 20123456789',
+    'BOLETA DE VENTA ELECTRÓNICA',
+    'B001-00000123',
+    'Cliente:',
+    'Público general',
+    'Código de venta:',
+  ]);
+  const note = a4({ notaVenta: true, fiscal: undefined });
+  expect(note.slice(3, 5)).toEqual(['NOTA DE VENTA', 'V-01-000034']);
+  expect(note).not.toContain('Código de venta:');
+  expect(note).not.toContain('Op. gravada');
+});
+
+test('a logo is printed only when it is a picture and nothing else', () => {
+  const picture = 'data:image/png;base64,iVBORw0KGgo=';
+  for (const build of [buildReceiptTicketHtml, buildReceiptA4Html]) {
+    expect(build({ ...boleta, logo: picture })).toContain(`src="${picture}"`);
+    for (const logo of ['data:image/gif;base64,R0lG', 'data:image/png;base64,iV Bo', `${picture}" onerror="x`]) {
+      expect(build({ ...boleta, logo })).not.toContain('<img');
+    }
+  }
+});
