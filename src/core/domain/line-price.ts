@@ -19,21 +19,23 @@ export interface LineToPrice {
 export const priceCatalogue = <Product extends PricedProduct>(products: readonly Product[]) =>
   new Map(products.map((product) => [product.productId, product]));
 
-/** The volume price of the highest threshold reached; a tier prices its own unit only. */
-export function resolveTierPrice(
+/** The volume price in force: the highest threshold reached. A tier prices its own unit only. */
+export function reachedTier(tiers: readonly PriceTier[] = [], unitCode: string, baseQuantity: number) {
+  let reached: PriceTier | undefined;
+  if (!(baseQuantity > 0)) return reached;
+  for (const tier of tiers) {
+    if (tier.unitCode !== unitCode || tier.minBaseQuantity > baseQuantity) continue;
+    if (!reached || tier.minBaseQuantity > reached.minBaseQuantity) reached = tier;
+  }
+  return reached;
+}
+
+export const resolveTierPrice = (
   tiers: readonly PriceTier[] | undefined,
   unitCode: string,
   baseQuantity: number,
   fallback: number,
-): number {
-  if (!(baseQuantity > 0)) return fallback;
-  let reached: PriceTier | undefined;
-  for (const tier of tiers ?? []) {
-    if (tier.unitCode !== unitCode || tier.minBaseQuantity > baseQuantity) continue;
-    if (!reached || tier.minBaseQuantity > reached.minBaseQuantity) reached = tier;
-  }
-  return reached?.salePrice ?? fallback;
-}
+) => reachedTier(tiers, unitCode, baseQuantity)?.salePrice ?? fallback;
 
 /** The price of one line unit before promotions: presentation, then volume price, then price list. */
 export function resolveLinePrice(

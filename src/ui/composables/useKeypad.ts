@@ -66,8 +66,11 @@ function press(key: string) {
   const input = el.value;
   if (!input) return;
   const endsInPoint = value.value === `${input.value}.`;
+  // A selected amount is replaced, as by any keyboard. A number field keeps its selection to itself; the page tells it.
+  const isSelected = input.value !== '' && getSelection()?.toString() === input.value;
+  const text = isSelected ? '' : endsInPoint ? value.value : input.value;
   const onlyWhole = input.getAttribute('step') === '1' || input.hasAttribute('data-int');
-  value.value = textAfterKey(endsInPoint ? value.value : input.value, key, onlyWhole);
+  value.value = textAfterKey(text, key, onlyWhole);
   input.value = value.value.replace(/\.$/, '');
   input.dispatchEvent(new Event('input', { bubbles: true }));
 }

@@ -27,6 +27,8 @@ const textsOf = (html: string) =>
 const ticket = (changes: Partial<ReceiptPrintDoc> = {}) => textsOf(buildReceiptTicketHtml({ ...boleta, ...changes }));
 const a4 = (changes: Partial<ReceiptPrintDoc> = {}) => textsOf(buildReceiptA4Html({ ...boleta, ...changes }));
 
+const beside = (texts: string[], label: string) => texts[texts.indexOf(label) + 1];
+
 test('a discounted line shows the price before, and its rows add up to what was charged', () => {
   expect(ticket()).toEqual([
     'A&amp;B &lt;S.A.C.&gt;',
@@ -54,15 +56,14 @@ test('only promotions count as savings, from one cent on', () => {
   const withPromotion = (promotionDiscount: number) =>
     ticket({ lines: [{ name: 'Pan', quantity: 3, unitPrice: 5, lineTotal: 15, promotionDiscount, listUnitPrice: 9 }] });
   const texts = withPromotion(1.25);
-  expect(texts.slice(texts.indexOf('Descuento'))).toMatchObject(['Descuento', '− S/ 3.75']);
-  expect(texts[texts.indexOf('★ AHORRASTE') + 1]).toBe('S/ 3.75');
+  expect(beside(texts, 'Descuento')).toBe('− S/ 3.75');
+  expect(beside(texts, '★ AHORRASTE')).toBe('S/ 3.75');
   expect(withPromotion(0.001)).not.toContain('★ AHORRASTE');
   expect(ticket()).not.toContain('★ AHORRASTE');
 });
 
 test('change is printed when it is known, also when there is none', () => {
-  const texts = ticket({ change: 0 });
-  expect(texts[texts.indexOf('VUELTO') + 1]).toBe('S/ 0.00');
+  expect(beside(ticket({ change: 0 }), 'VUELTO')).toBe('S/ 0.00');
   expect(ticket()).not.toContain('VUELTO');
 });
 

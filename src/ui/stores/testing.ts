@@ -6,7 +6,7 @@ import { bridge } from './bridge';
 import { useCoreStore } from './core-store';
 import { registerPosStore } from './pos-store';
 
-type Answers = {
+export type Answers = {
   [Name in OperationName]?: (
     payload: unknown,
   ) => Awaited<ReturnType<CoreOperations[Name]>> | ReturnType<CoreOperations[Name]>;

@@ -5,14 +5,19 @@ import { catalogue } from './operations/catalogue';
 import { counts } from './operations/counts';
 import { customers } from './operations/customers';
 import { fiscal } from './operations/fiscal';
+import { inventory } from './operations/inventory';
 import { master } from './operations/master';
+import { notifications } from './operations/notifications';
 import { payables } from './operations/payables';
 import { places } from './operations/places';
+import { practice } from './operations/practice';
 import { pricing } from './operations/pricing';
 import { purchasing } from './operations/purchasing';
 import { quotations } from './operations/quotations';
 import { receipts } from './operations/receipts';
+import { reports } from './operations/reports';
 import { restock } from './operations/restock';
+import { returns } from './operations/returns';
 import { sales } from './operations/sales';
 import { settings } from './operations/settings';
 import { suppliers } from './operations/suppliers';
@@ -41,4 +46,9 @@ export const coreOperations = (service: CoreService): CoreOperations => ({
   ...fiscal(service),
   ...master(service),
   ...payables(service),
+  ...returns(service),
+  ...reports(service),
+  ...inventory(service),
+  ...notifications(service),
+  ...practice(service),
 });

@@ -136,7 +136,7 @@ describe('a held sale', () => {
 
   it('keeps its buyer while its lines change, and can be changed again until somebody pays', async () => {
     const { held, sale } = await reopened((counter) => {
-      put(counter, 2);
+      put(counter, 2, { originSiteId: 'norte', shipFromSiteId: 'norte' });
       counter.chooseOccasional({ name: 'Luz SAC', docNumber: '20554478812', address: 'Av. Lima 1' });
     });
     expect(sale.draft.occasional).toEqual({ name: 'Luz SAC', docNumber: '20554478812' });
@@ -144,11 +144,12 @@ describe('a held sale', () => {
     await sale.checkout();
     expect(await store.getSaleById(held.saleId)).toMatchObject({
       totals: { total: 30 },
+      items: [{ originSiteId: 'norte', shipFromSiteId: 'norte' }, {}],
       customerSnapshot: { docNumber: '20554478812', address: 'Av. Lima 1' },
     });
     sale.onReopen();
     expect(sale.paying).toBe(false);
-    sale.draft.cart = sale.draft.cart.slice(0, 1);
+    sale.draft.cart = [cartLineOf(arroz, 0, 2)];
     sale.chooseCustomer();
     await sale.checkout();
     expect(sale.balance).toBe(20);

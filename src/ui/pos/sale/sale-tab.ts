@@ -2,6 +2,7 @@ import { computed, type InjectionKey, inject, provide, proxyRefs, ref } from 'vu
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { OccasionalCustomer } from '../../../core/types/sales';
 import { CONTROL_DE_CAJA_ACTIVO } from '../../composables/control-de-caja';
+import { useQuotationMode } from '../documents/quotations/useQuotationMode';
 import { invoiceDataOf } from './buyer';
 import { useCorreccionVenta } from './correction/useCorreccionVenta';
 import { newSaleDraft, SALE_DRAFT_KEY } from './sale-draft';
@@ -53,6 +54,7 @@ function createSaleTab(quoteMode: boolean) {
     ...amounts,
     ...actions,
     correction: useCorreccionVenta({ draft, pricing, error, busy }),
+    quoting: useQuotationMode(draft, actions.saveQuotation),
     storeCredit: useStoreCredit(draft),
     /** Where goods that this site lacks can come from. */
     origins: useLineOrigin(),

@@ -9,7 +9,7 @@ import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales';
 import { voidSale } from '../../../core/use-cases/void-sale';
 import type { TabData } from '../../composables/tab-model';
 import { useTabsStore } from '../../composables/useTabsStore';
-import { createTestApp, openTestWindow } from '../../stores/testing';
+import { type Answers, createTestApp, openTestWindow } from '../../stores/testing';
 import { provideSaleTab, type SaleTab } from './sale-tab';
 import { useTabOrder } from './useTabOrder';
 
@@ -17,7 +17,7 @@ import { useTabOrder } from './useTabOrder';
  * A window whose sales reach the real core over a test shop. `worker` stands at the till. One per test
  * file.
  */
-export async function openSaleWindow(options?: TestShopOptions) {
+export async function openSaleWindow(options?: TestShopOptions, answers?: Answers) {
   Object.assign(globalThis, { window: new EventTarget(), requestIdleCallback: () => 0 });
   const shop = await createTestShop(options);
   await openTestTill(shop);
@@ -54,6 +54,7 @@ export async function openSaleWindow(options?: TestShopOptions) {
       const { id } = request as { id: string };
       return getReceipt(shop, tenantId, names, 'venta', id);
     },
+    ...answers,
   });
   const { paymentMethods } = await shop.configure({});
   await window.push({ isInitialized: true, tenantId, paymentMethods });
@@ -64,8 +65,20 @@ export async function openSaleWindow(options?: TestShopOptions) {
     for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setTimeout(resolve));
   };
 
+  const mounted = new Map<string, ReturnType<typeof createTestApp>>();
+
+  /** A closed tab ends its sale. */
+  function leaveClosedTabs() {
+    for (const [tabId, app] of mounted) {
+      if (tabs.tabs.some(({ id }) => id === tabId)) continue;
+      app.unmount();
+      mounted.delete(tabId);
+    }
+  }
+
   /** The sale of a new tab, opened for an order or for nothing. */
   async function openSale(data?: TabData, quote = false): Promise<SaleTab & { tabId: string }> {
+    leaveClosedTabs();
     const tab = tabs.newDoc(quote ? 'cotizacion' : 'venta', { data });
     if (!tab) throw new Error('No free tab.');
     let sale: SaleTab | undefined;
@@ -76,7 +89,9 @@ export async function openSaleWindow(options?: TestShopOptions) {
         return () => h('p');
       },
     };
-    createTestApp(host).mount({ parent: null });
+    const app = createTestApp(host);
+    mounted.set(tab.id, app);
+    app.mount({ parent: null });
     await settle();
     if (!sale) throw new Error('The tab has no sale.');
     return Object.assign(sale, { tabId: tab.id });

@@ -1,6 +1,5 @@
 import { watch } from 'vue';
 import { roundQuantity } from '../../../core/domain/rounding';
-import type { QuotationReadModel } from '../../../core/types/quotations';
 import type { SaleReceipt } from '../../../core/types/receipts';
 import type { OccasionalCustomer, SaleLineInput } from '../../../core/types/sales';
 import { useCustomerDirectory } from '../../composables/customer-directory';
@@ -14,7 +13,7 @@ import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
 import { usePriceData } from './price-data';
 import { askSerials } from './quoted-serials';
-import { type CartLine, firmaDeCotizacion, type SaleDraft } from './sale-draft';
+import { type Cart, type CartLine, firmaDeCotizacion, type SaleDraft } from './sale-draft';
 import type { SaleTab } from './sale-tab';
 
 /** The order for which a tab was opened, and what is to become of it. */
@@ -86,10 +85,11 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
   }
   useReload(load, { everyShow: true, dataVersion: false });
 
-  function fill(fields: Partial<SaleDraft>, lines: CartLine[]) {
+  /** The lines come last: what they cost depends on the buyer and the price list. */
+  function fill(fields: Partial<SaleDraft>, lines: () => Cart) {
     draft.silenciarBorrados();
     Object.assign(draft, fields);
-    draft.cart = lines;
+    draft.cart = lines();
   }
 
   /** A price that isn't today's was agreed, and stays. */
@@ -101,22 +101,28 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
     });
   }
 
-  async function buyerOf(customerId?: string, named?: Partial<OccasionalCustomer>) {
-    if (customerId) {
-      await directory.read().catch(() => undefined);
-      return { customer: directory.customers.value.find((one) => one.customerId === customerId) };
+  async function buyerOf(
+    customerId?: string,
+    { name, docNumber }: Partial<OccasionalCustomer> = {},
+  ): Promise<Pick<SaleDraft, 'customer' | 'occasional'>> {
+    if (!customerId) {
+      const occasional = name ? { name, ...(docNumber && { docNumber }) } : undefined;
+      return { customer: undefined, occasional };
     }
-    if (!named?.name) return {};
-    return { occasional: { name: named.name, ...(named.docNumber && { docNumber: named.docNumber }) } };
+    await directory.read().catch(() => undefined);
+    const customer = directory.customers.value.find((one) => one.customerId === customerId);
+    return { customer, occasional: undefined };
   }
 
   const findQuotation = async (id: string) =>
     (await pos.listQuotations()).find(({ quotationId }) => quotationId === id);
 
-  async function fillFromQuotation({ customerId, customerSnapshot, priceListId, items }: QuotationReadModel) {
-    const buyer = await buyerOf(customerId, customerSnapshot);
-    fill({ customer: undefined, occasional: undefined, ...buyer, editingPriceListId: priceListId }, []);
-    return items.map(cartLineFrom);
+  async function readQuotation(id: string) {
+    const quotation = await findQuotation(id);
+    if (!quotation) return undefined;
+    const { customerId, customerSnapshot, priceListId: editingPriceListId, items } = quotation;
+    const order = { ...(await buyerOf(customerId, customerSnapshot)), editingPriceListId };
+    return { quotation, order, lines: items.map(cartLineFrom) };
   }
 
   async function readSale(saleId: string, status: SaleReceipt['status']) {
@@ -127,45 +133,48 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
   /** Each tells whether the order was there, in the state that it needs. */
   const loaders: Record<TabOrder['task'], (id: string) => Promise<boolean>> = {
     async editQuotation(id) {
-      const quotation = await findQuotation(id);
-      if (!quotation) return false;
-      const lines = await fillFromQuotation(quotation);
-      fill({ quotation }, lockAgreed(lines));
+      const found = await readQuotation(id);
+      if (!found) return false;
+      const { quotation, order, lines } = found;
+      fill({ ...order, quotation }, () => lockAgreed(lines));
       draft.quotationSavedItems = firmaDeCotizacion(draft.cart, draft.customer, draft.occasional);
       return true;
     },
 
     async renewQuotation(id) {
-      const quotation = await findQuotation(id);
-      if (!quotation) return false;
+      const found = await readQuotation(id);
       // Unlocked lines get today's prices.
-      fill({}, await fillFromQuotation(quotation));
-      return true;
+      if (found) fill(found.order, () => found.lines);
+      return found !== undefined;
     },
 
     async sellQuotation(id) {
-      const quotation = await findQuotation(id);
-      if (!quotation) return false;
-      const lines = await fillFromQuotation(quotation);
-      fill({ fromQuotation: quotation }, lines.map(locked));
+      const found = await readQuotation(id);
+      if (!found) return false;
+      fill({ ...found.order, fromQuotation: found.quotation }, () => found.lines.map(locked));
       if (soloFacturacion.value) return true;
       const hasSerials = (productId: string) => productsById.value.get(productId)?.trackingMode === 'serial';
-      fill({}, [...(await askSerials(draft.cart, hasSerials))]);
+      const cart = await askSerials(draft.cart, hasSerials);
+      fill({}, () => cart);
       return true;
     },
 
     async editHeldSale(id) {
       const receipt = await readSale(id, 'open');
       if (!receipt) return false;
-      const { customerId, customerName: name, customerDoc: docNumber, quotationId, payments, total } = receipt;
+      const { customerId, customerName: name, customerDoc: docNumber, quotationId, priceListId, total } = receipt;
       const buyer = await buyerOf(customerId, { name, docNumber });
       const fromQuotation = quotationId ? await findQuotation(quotationId) : undefined;
       const held = { total, lines: receipt.lines, ...buyer };
-      const editingPayments = payments.map(({ methodCode, amount }) => ({ methodCode, amount }));
-      const order = { editingSaleId: id, held, editingPayments, editingPriceListId: receipt.priceListId };
-      fill({ ...buyer, ...order, fromQuotation }, []);
-      const lines = receipt.lines.filter(({ productId }) => productId).map(cartLineFrom);
-      fill({}, payments.length > 0 ? lines.map(locked) : lockAgreed(lines));
+      const editingPayments = receipt.payments.map(({ methodCode, amount }) => ({ methodCode, amount }));
+      const order = { editingSaleId: id, editingPriceListId: priceListId, editingPayments, held, fromQuotation };
+      const lines = receipt.lines
+        .filter(({ productId }) => productId)
+        .map((line) => {
+          const { originSiteId, shipFromSiteId, transferTwoStep } = line;
+          return { ...cartLineFrom(line), originSiteId, shipFromSiteId, transferTwoStep };
+        });
+      fill({ ...buyer, ...order }, () => (editingPayments.length > 0 ? lines.map(locked) : lockAgreed(lines)));
       return true;
     },
 
@@ -199,8 +208,7 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
         mediosCobrados: [...methods].filter((code) => code !== 'store_credit' && !onCredit.has(code)),
       };
       const buyer = await buyerOf(receipt.customerId);
-      fill(
-        { ...buyer, editingPriceListId: receipt.priceListId, correccion },
+      fill({ ...buyer, editingPriceListId: receipt.priceListId, correccion }, () =>
         sold.map(({ line, saleLineIndex, quantity }) => {
           const kept = locked({ ...cartLineFrom(line), quantity, origen: saleLineIndex });
           // Of a line sold with several devices and returned in part, the receipt doesn't tell which ones are left.

@@ -73,7 +73,7 @@ export async function salePaper(
   return {
     title: documentName(sale),
     ...(await letterhead(pos, { logo, address: sale.locationAddress })),
-    ...titleOf(sale, fiscal),
+    ...(await titleOf(pos, sale, fiscal)),
     ...codes,
     metaLine: `Código de venta: ${sale.number}`,
     emision: {
@@ -106,9 +106,16 @@ export async function salePaper(
 }
 
 /** Nothing that still has to be paid, and nothing without a comprobante, may look like one. */
-function titleOf({ status }: SaleReceipt, fiscal: ReceiptFiscal | undefined): Partial<ReceiptPrintDoc> {
+async function titleOf(
+  pos: Pos,
+  { status, fiscalOptOut }: SaleReceipt,
+  fiscal: ReceiptFiscal | undefined,
+): Promise<Partial<ReceiptPrintDoc>> {
   if (fiscal) return { fiscal };
-  return status === 'open' ? { docTitle: 'PEDIDO DE VENTA', sinDesglose: true } : { notaVenta: true };
+  if (status === 'open') return { docTitle: 'PEDIDO DE VENTA', sinDesglose: true };
+  // Its boleta or factura is still to come: then "nota de venta" would be wrong.
+  const isToCome = !fiscalOptOut && (await pos.fiscalInvoicingEnabled().catch(() => null)) === true;
+  return isToCome ? { docTitle: 'COMPROBANTE POR EMITIR', sinDesglose: true } : { notaVenta: true };
 }
 
 /** Advances with a comprobante of their own are taken off: they were invoiced, and paid, before. */

@@ -1,12 +1,11 @@
 import { computed, proxyRefs, reactive, shallowRef, toRefs, watch } from 'vue';
-import { presentacionDelCodigo } from '../../../../core/domain/product-model';
-import { productByCode } from '../../../../core/domain/product-search';
 import { roundMoney, roundQuantity, roundTo } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { type CartLine, cartLineOf } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
 import { serialsIn, useSoldBySerial } from './sale-serials';
+import { looksScanned, numberIn, scannedInto, unknownCode } from './scanned-code';
 import { splitSerials, useSerialStock } from './useSerialStock';
 
 /** What each screen says about a quantity that can't be sold. */
@@ -27,14 +26,7 @@ interface Typed {
 
 export type NumberField = 'quantity' | 'amount' | 'price';
 
-/** Nobody types that many digits on end at a till: a scanner did. */
-const SCANNED = /\d{8}/;
-
-const isNumber = (text: string) => /^\d*[.,]?\d*$/.test(text);
-const numberIn = (text = '') => (isNumber(text.trim()) ? Number(text.replace(',', '.')) || 0 : 0);
-
-export const isMultiple = (quantity: number, step: number) =>
-  Math.abs(quantity / step - Math.round(quantity / step)) < 1e-9;
+const isMultiple = (quantity: number, step: number) => Math.abs(quantity / step - Math.round(quantity / step)) < 1e-9;
 
 /** "descuento de 10.0 % sobre 10.00", for a price below the one that it is compared with. */
 export function discountNote(price: number, reference: number) {
@@ -74,10 +66,13 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
   const step = computed(() => (inBaseUnit.value && product.value?.saleQuantityStep) || 1);
   /** Goods sold loose: the customer may ask for "two soles of rice". */
   const weighable = computed(() => step.value < 1 && !bySerial.value);
-  watch(weighable, (possible) => {
-    if (!possible) typed.byAmount = false;
-  });
-  const byAmount = computed(() => weighable.value && typed.byAmount);
+  watch(
+    weighable,
+    (possible) => {
+      if (!possible) typed.byAmount = false;
+    },
+    { flush: 'sync' },
+  );
 
   const quantity = computed(() => numberIn(typed.quantity));
   /** What the sale would charge if the worker typed no price. */
@@ -89,7 +84,7 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
   const weight = computed(() => (unitPrice.value > 0 ? roundTo(numberIn(typed.amount) / unitPrice.value, 3) : 0));
   const serialList = computed(() => splitSerials(typed.serials));
   const subtotal = computed(() => {
-    if (byAmount.value) return roundMoney(numberIn(typed.amount));
+    if (typed.byAmount) return roundMoney(numberIn(typed.amount));
     return roundMoney(unitPrice.value * (bySerial.value ? serialList.value.length : quantity.value));
   });
 
@@ -101,7 +96,7 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
   }
 
   function quantityProblem(chosen: ProductReadModel) {
-    if (byAmount.value) {
+    if (typed.byAmount) {
       if (!(numberIn(typed.amount) > 0)) return 'Ingresa un monto mayor a cero.';
       if (!(unitPrice.value > 0)) return 'El precio por unidad debe ser mayor a cero.';
       return weight.value > 0 ? '' : 'El monto es muy bajo para el precio.';
@@ -117,7 +112,6 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
     presentation,
     bySerial,
     weighable,
-    byAmount,
     step,
     offer,
     unitPrice,
@@ -149,10 +143,9 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
     problem(): string {
       if (!product.value) return '';
       if (bySerial.value) return serialStock.problema(serialList.value, serialsIn(draft.cart));
-      const scanned = [byAmount.value ? typed.amount : typed.quantity, typed.price].find((text) =>
-        SCANNED.test(text ?? ''),
-      );
-      return scanned ? `No hay ningún producto con el código ${scanned}.` : quantityProblem(product.value);
+      const { quantity: many, amount, price = '' } = typed;
+      const scanned = [typed.byAmount ? amount : many, price].find(looksScanned);
+      return scanned ? unknownCode(scanned) : quantityProblem(product.value);
     },
 
     lines(): CartLine[] {
@@ -161,27 +154,19 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
       if (bySerial.value) {
         return serialList.value.map((serial) => cartLineOf(chosen, 0, 1, { serialNumbers: [serial] }));
       }
-      const price = roundQuantity(numberIn(typed.price));
+      const price = roundQuantity(numberIn(typed.price ?? ''));
       const locked = price > 0 && { unitPrice: price, priceLocked: true };
-      return [cartLineOf(chosen, typed.presIndex, byAmount.value ? weight.value : quantity.value, { ...locked })];
+      return [cartLineOf(chosen, typed.presIndex, typed.byAmount ? weight.value : quantity.value, { ...locked })];
     },
 
     /**
-     * A scanner types wherever the cursor stands. What it left in a field for a number is the next product: the field
-     * goes back to what it said, and the caller goes on with the product.
+     * The next product, if that is what a scanner left in one of the fields. The fields then say again what they said
+     * before.
      */
     takeScan(field: NumberField) {
-      const text = typed[field]?.trim() ?? '';
-      for (let start = 0; start < text.length; start++) {
-        const before = text.slice(0, start);
-        const code = text.slice(start);
-        if (!isNumber(before) || (isNumber(code) && !SCANNED.test(code))) return undefined;
-        const next = productByCode(index.value, code);
-        if (!next) continue;
-        Object.assign(typed, settled, before && { [field]: before });
-        return { product: next, presIndex: Math.max(0, presentacionDelCodigo(next, code)) };
-      }
-      return undefined;
+      const scan = scannedInto(index.value, typed[field]?.trim() ?? '');
+      if (scan) Object.assign(typed, settled, scan.typedBefore && { [field]: scan.typedBefore });
+      return scan;
     },
   });
 }

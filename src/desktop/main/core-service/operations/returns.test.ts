@@ -1,0 +1,49 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { aProduct } from '../../../../core/testing/records';
+import { units } from '../../../../core/testing/selling';
+import { CoreService } from '../core-service';
+import { cash } from './cash';
+import { inventory } from './inventory';
+import { places } from './places';
+import { reports } from './reports';
+import { returns } from './returns';
+import { sales } from './sales';
+
+let folder: string;
+let service: CoreService;
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'returns-'));
+  service = new CoreService({ dbPath: join(folder, 'core.sqlite'), emit: () => {}, defaultBackendUrl: '' });
+  await service.initialize();
+});
+afterEach(() => {
+  service.sqlite?.db.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+it('the window sells, takes back and finds both again in its lists and reports', async () => {
+  const { locationId } = await places(service).createLocation({ code: 'T', name: 'Tienda', type: 'store' });
+  await service.requireContext().readModelStore.saveProduct(aProduct('arroz', { tenantId: service.tenantId }));
+  const { recordStockEntry, recordStockExit, traceOrigin } = inventory(service);
+  // Whatever the window says, goods enter where the terminal works.
+  const entry = { productId: 'arroz', quantity: 10, unitCost: 1, locationId: 'elsewhere' };
+  expect(await recordStockEntry(entry)).toMatchObject({ locationId, quantity: 10 });
+  expect(await recordStockExit({ productId: 'arroz', quantity: 1, exitType: 'merma' })).toMatchObject({ quantity: 9 });
+  expect(await traceOrigin('arroz')).toMatchObject({ purchaseId: '', entrada: { sourceType: 'manual_adjustment' } });
+
+  await cash(service).openCashSession({ openingAmount: 0 });
+  const { saleId, totals } = await sales(service).createSale({ items: [units('arroz', 4)] });
+  await sales(service).addPayment({ saleId, payment: { methodCode: 'cash', amount: totals.total } });
+  const { devolverVenta, listReturns, listSales, getReturnsReport } = returns(service);
+  const lines = [{ saleLineIndex: 0, quantity: 1 }];
+  const answer = await devolverVenta({ saleId, lines, refunds: [{ methodCode: 'cash', amount: 10 }] });
+  expect(answer).toEqual({ documentNumber: 'NC-00-000001', storeCreditVoucher: undefined });
+
+  expect(await listSales()).toMatchObject([{ saleId, returned: 'partial', terminalName: 'terminal-01' }]);
+  expect(await listReturns()).toMatchObject([{ originalSaleId: saleId, total: 10 }]);
+  expect((await getReturnsReport()).totals).toMatchObject({ returns: 1, creditTotal: 10 });
+  expect((await reports(service).getProfitability()).summary).toMatchObject({ revenueGross: 30, cost: 3 });
+});

@@ -1,0 +1,57 @@
+import { computed, proxyRefs, ref, watch } from 'vue';
+import type { SaleTab } from '../sale-tab';
+import { type NumberField, type QuantityWords, useLineEntry } from '../shared/useLineEntry';
+import type { CartLines } from './useCartLines';
+
+const WORDS: QuantityWords = {
+  none: 'La cantidad debe ser mayor a cero.',
+  notMultiple: (step, { baseUnitCode }) =>
+    step === 1
+      ? 'Este producto se vende en unidades enteras.'
+      : `La cantidad debe ser múltiplo de ${step} ${baseUnitCode}.`,
+};
+
+/** Between the search and the cart: the chosen product waits for its quantity, and Enter adds it. */
+export function useQuantityStep(sale: SaleTab, cart: CartLines) {
+  const entry = useLineEntry(sale, WORDS);
+  const hints = computed(() => (entry.product ? sale.pricing.hintsFor(entry.product.productId) : []));
+  /** The promotion whose sum is shown. */
+  const openHint = ref(-1);
+  watch(
+    () => entry.product,
+    () => {
+      openHint.value = -1;
+    },
+  );
+
+  /** True as well when nothing waits: the cart is complete. */
+  function confirm() {
+    if (!entry.product) return true;
+    const problem = entry.problem();
+    if (problem) sale.error = problem;
+    else if (cart.add(entry.lines())) entry.close();
+    return !entry.product;
+  }
+
+  return proxyRefs({
+    entry,
+    hints,
+    openHint,
+    /** Without one: the first that has a sum. */
+    toggleHint(index = hints.value.findIndex(({ detail }) => detail)) {
+      openHint.value = openHint.value === index || !hints.value[index]?.detail ? -1 : index;
+    },
+    confirm,
+    /** Enter in a number's field. A code that was scanned there is the next product, and the waiting one is complete. */
+    enter(field: NumberField) {
+      const next = entry.takeScan(field);
+      if (confirm() && next) entry.open(next.product, 1, next.presIndex);
+    },
+    cancel() {
+      if (openHint.value >= 0) openHint.value = -1;
+      else entry.close();
+    },
+  });
+}
+
+export type QuantityStep = ReturnType<typeof useQuantityStep>;

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { avisosDeFactura, condicionDePago } from './payment-terms';
+
+const detraction = {
+  tipo: 'servicio',
+  tipoLabel: 'Servicio',
+  codigo: '037',
+  porcentaje: 12,
+  monto: 180,
+  cuenta: '00-123-456789',
+  medioPago: '001',
+};
+const creditInstallments = [
+  { fecha: '2025-04-15', monto: 700 },
+  { fecha: '2025-05-15', monto: 620 },
+];
+
+test('a factura with detracción says what the bank gets, when the rest is due and what it comes to', () => {
+  expect(avisosDeFactura({ detraction, creditInstallments }, 1500, 'S/')).toEqual({
+    avisosTitulo: 'OPERACIÓN SUJETA A DETRACCIÓN',
+    avisos: [
+      { label: 'Detracción 12 % (037)', value: 'S/ 180.00' },
+      { label: 'Cta. Banco de la Nación', value: '00-123-456789' },
+      { label: 'Cuota 1 · vence 15/04/2025', value: 'S/ 700.00' },
+      { label: 'Cuota 2 · vence 15/05/2025', value: 'S/ 620.00' },
+      { label: 'NETO A PAGAR', value: 'S/ 1320.00', strong: true },
+    ],
+  });
+  expect(avisosDeFactura({ creditInstallments }, 1320, 'S/').avisosTitulo).toBe('FORMA DE PAGO: CRÉDITO');
+  expect(avisosDeFactura({}, 1500, 'S/')).toEqual({});
+});
+
+test('only installments, or a credit method without detracción, make a sale on credit', () => {
+  expect(condicionDePago({ detraction }, true)).toBe('Contado');
+  expect(condicionDePago({ detraction, creditInstallments }, false)).toBe('Crédito');
+  expect(condicionDePago({}, true)).toBe('Crédito');
+  expect(condicionDePago({ creditInstallments: [] }, false)).toBe('Contado');
+});
