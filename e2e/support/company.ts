@@ -4,10 +4,9 @@ import type { Page } from 'playwright-core';
 import type { RoleCode } from '../../src/core/types/actor';
 import { hashSecret } from '../../src/core/use-cases/pin';
 import { startTestBackend, type TestBackend } from '../../src/desktop/main/testing/backend';
-import { terminalIdOf } from '../../src/desktop/main/sync/synchronisation';
 import { emptyFolder } from './terminal';
 
-/** What the terminals of a shop call their company until its backend gives it another id. */
+/** What a terminal calls its company unless its settings say otherwise. */
 export const TENANT_ID = 'tenant-demo';
 
 export interface Worker {
@@ -17,14 +16,8 @@ export interface Worker {
   pin: string;
 }
 
-export interface Company {
-  backend: TestBackend;
-  /** A data folder for one more of its terminals. */
-  folderOf(terminal: string): { dataDir: string; terminalId: string };
-}
-
-/** A company with a backend, through which its terminals hear of each other and know its workers. */
-export async function startCompany(workers: readonly Worker[]): Promise<Company> {
+/** A company's backend: through it the terminals hear of each other and know the workers. */
+export async function startCompany(workers: readonly Worker[]): Promise<TestBackend> {
   const cashiers = await Promise.all(
     workers.map(async ({ cashierId, name, role, pin }) => ({
       cashier_id: cashierId,
@@ -36,18 +29,29 @@ export async function startCompany(workers: readonly Worker[]): Promise<Company>
   );
   const backend = await startTestBackend();
   backend.answers['/v1/tenant/cashiers'] = () => ({ body: { cashiers } });
-  return {
-    backend,
-    folderOf(terminal) {
-      const dataDir = emptyFolder();
-      const token = `.${Buffer.from(JSON.stringify({ sub: terminal })).toString('base64url')}.`;
-      const settings = { backendUrl: backend.url, token, tenantId: TENANT_ID, deviceLabel: terminal };
-      writeFileSync(join(dataDir, 'terminal-settings.json'), JSON.stringify(settings));
-      return { dataDir, terminalId: terminalIdOf(token) };
-    },
-  };
+  return backend;
 }
 
-/** Somebody takes the shift at the till. */
-export const signIn = (page: Page, { cashierId, pin }: Worker) =>
-  page.evaluate((credentials) => coreApi.invoke('core:signInWorker', credentials), { cashierId, pin });
+/** The data folder of a terminal that is tied to that company. */
+export function folderOfTerminal({ url }: TestBackend) {
+  const dataDir = emptyFolder();
+  const settings = { backendUrl: url, token: 'terminal', tenantId: TENANT_ID };
+  writeFileSync(join(dataDir, 'terminal-settings.json'), JSON.stringify(settings));
+  return dataDir;
+}
+
+/** The worker takes over the terminal, from whoever was at it. */
+export async function signIn(page: Page, { name, pin }: Worker) {
+  const menu = page.locator('[aria-haspopup="menu"]').last();
+  await menu.click();
+  const leave = page.getByRole('menuitem', { name: 'Cerrar sesión' });
+  if (await leave.isVisible()) {
+    await leave.click();
+    await menu.click();
+  }
+  await page.getByRole('menuitem', { name: 'Iniciar turno' }).click();
+  await page.getByRole('button', { name }).click();
+  await page.getByLabel(`PIN de ${name}`).fill(pin);
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+}

@@ -33,6 +33,10 @@ export function returnedByLine(returns: readonly Pick<SaleReturnReadModel, 'item
   return returned;
 }
 
+/** What a part of a sale line is worth, at the price that was paid for it. */
+export const creditOf = ({ quantity, lineTotal }: Pick<SaleLine, 'quantity' | 'lineTotal'>, returned: number) =>
+  quantity === 0 ? 0 : roundMoney(lineTotal * (returned / quantity));
+
 /** The part of a sale line that comes back, at the price that was paid for it. */
 export function returnedLine(
   line: SaleLine,
@@ -41,7 +45,7 @@ export function returnedLine(
 ): SaleReturnLine {
   const share = line.quantity === 0 ? 0 : quantity / line.quantity;
   const lineSubtotal = roundMoney(line.lineSubtotal * share);
-  const lineTotal = roundMoney(line.lineTotal * share);
+  const lineTotal = creditOf(line, quantity);
   return {
     saleLineIndex,
     productId: line.productId,

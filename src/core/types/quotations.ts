@@ -37,6 +37,9 @@ export interface QuotationReadModel {
   convertedSaleId?: string;
 }
 
+/** A quotation in the list: what it offers stands in the quotation itself. */
+export type QuotationListRow = Omit<QuotationReadModel, 'items'>;
+
 /** What is offered, to whom and on which terms; an update leaves out what shall go. */
 export interface QuotationDraft {
   items: SaleLineInput[];

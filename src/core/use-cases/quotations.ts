@@ -13,6 +13,7 @@ import type {
   CreateQuotationCommand,
   QuotationCommand,
   QuotationDraft,
+  QuotationListRow,
   QuotationReadModel,
   UpdateQuotationCommand,
 } from '../types/quotations';
@@ -30,7 +31,11 @@ const PUBLIC_CUSTOMER = 'cliente-enlace';
 /** Whoever knows it sees the quotation: 22 characters that nobody can guess. */
 export const makePublicToken = () => randomBytes(16).toString('base64url');
 
-export const listQuotations = (core: CoreContext, tenantId: string) => core.readModelStore.listQuotations(tenantId);
+/** Newest first. */
+export async function listQuotations(core: CoreContext, tenantId: string): Promise<QuotationListRow[]> {
+  const quotations = await core.readModelStore.listQuotations(tenantId);
+  return quotations.map(({ items, ...row }) => row);
+}
 
 export const getQuotation = async (core: CoreContext, actor: Actor, quotationId: string) =>
   ownRecord(await core.readModelStore.getQuotationById(quotationId), actor, 'Cotización no encontrada.');

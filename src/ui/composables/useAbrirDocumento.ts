@@ -16,8 +16,7 @@ export function useAbrirDocumento() {
     venta: (id, number) => tabs.openReceipt('venta', id, { label: tabs.tituloDeDocumento('venta', number) }),
     compra: (id, number) => tabs.openReceipt('compra', id, { label: tabs.tituloDeDocumento('compra', number) }),
     async devolucion(id) {
-      const returns = await pos.listReturns().catch(() => []);
-      const row = returns.find(({ returnId }) => returnId === id);
+      const [row] = await pos.listReturns(id).catch(() => []);
       if (row) tabs.openDevolucionVer(row);
     },
     ajuste: (id, number) => tabs.openAjuste(id, { label: number }),

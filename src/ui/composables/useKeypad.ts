@@ -71,6 +71,8 @@ function press(key: string) {
   const text = isSelected ? '' : endsInPoint ? value.value : input.value;
   const onlyWhole = input.getAttribute('step') === '1' || input.hasAttribute('data-int');
   value.value = textAfterKey(text, key, onlyWhole);
+  // Through nothing: a text replaced by itself would stay selected, and the next key would replace it again.
+  input.value = '';
   input.value = value.value.replace(/\.$/, '');
   input.dispatchEvent(new Event('input', { bubbles: true }));
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { avisosDeFactura, condicionDePago } from './payment-terms';
+import { avisosDeFactura, condicionDePago, cuotasParaTicket } from './payment-terms';
 
 const detraction = {
   tipo: 'servicio',
@@ -35,4 +35,18 @@ test('only installments, or a credit method without detracción, make a sale on 
   expect(condicionDePago({ detraction, creditInstallments }, false)).toBe('Crédito');
   expect(condicionDePago({}, true)).toBe('Crédito');
   expect(condicionDePago({ creditInstallments: [] }, false)).toBe('Contado');
+});
+
+test('what a factura leaves on credit is due from its own day in Lima; a boleta promises nothing by itself', () => {
+  const emittedAt = '2025-04-01T02:30:00.000Z';
+  const fiscal = { tipo: 'factura', serie: 'F001', numero: '1', status: 'pending', emittedAt } as const;
+  const sale = {
+    date: '2025-01-10T15:00:00.000Z',
+    total: 100,
+    payments: [{ methodCode: 'credit', amount: 80, paymentIndex: 0 }],
+  };
+  const cuotasOf = (tipo: 'factura' | 'boleta') =>
+    cuotasParaTicket({ ...sale, fiscal: { ...fiscal, tipo } }, (code) => code === 'credit', 15);
+  expect(cuotasOf('factura')).toEqual([{ fecha: '2025-04-15', monto: 80 }]);
+  expect(cuotasOf('boleta')).toEqual([]);
 });

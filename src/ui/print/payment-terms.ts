@@ -24,7 +24,13 @@ export function cuotasParaTicket(
   timeZone: string = DEFAULT_TIME_ZONE,
 ): CreditInstallment[] {
   if (receipt.fiscal?.tipo !== 'factura') return [...(receipt.creditInstallments ?? [])];
-  return cuotasDeFactura(receipt, isCredit, termDays, utcToZonedDay(receipt.date, timeZone));
+  // The term of a layaway runs from the day of its factura, not from the day the goods were set aside.
+  return cuotasDeFactura(
+    receipt,
+    isCredit,
+    termDays,
+    utcToZonedDay(receipt.fiscal.emittedAt || receipt.date, timeZone),
+  );
 }
 
 export function avisosDeFactura(

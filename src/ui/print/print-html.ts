@@ -33,6 +33,12 @@ export async function savePdfDoc(html: string, nombre: string, papel?: Papel): P
     if (!cancelado) tell('No se pudo guardar el PDF', reason);
     return false;
   }
+  await offerFolderOf(path);
+  return true;
+}
+
+/** The customer's copy goes on from its folder, by chat or mail. */
+export async function offerFolderOf(path: string) {
   const file = path.split(/[\\/]/).at(-1) || path;
   const show = await confirmar({
     title: 'PDF guardado',
@@ -40,8 +46,7 @@ export async function savePdfDoc(html: string, nombre: string, papel?: Papel): P
     confirmLabel: 'Mostrar en la carpeta',
     cancelLabel: 'Cerrar',
   });
-  if (show) await printApi.showInFolder(path);
-  return true;
+  if (show) await bridge().printApi?.showInFolder(path);
 }
 
 const failed = (error: unknown): PrintResult => ({ ok: false, reason: formatError(error) });

@@ -1,9 +1,16 @@
-import type { CreateQuotationCommand, QuotationReadModel, UpdateQuotationCommand } from '../quotations';
+import type {
+  CreateQuotationCommand,
+  QuotationListRow,
+  QuotationReadModel,
+  UpdateQuotationCommand,
+} from '../quotations';
 import type { PackingTable, Request } from './form';
 
 /** Prices promised to a customer for some days. */
 export interface QuotationsOperations {
-  listQuotations(): QuotationReadModel[];
+  /** Newest first. */
+  listQuotations(): QuotationListRow[];
+  getQuotation(quotationId: string): QuotationReadModel | null;
   createQuotation(quotation: Request<CreateQuotationCommand, 'locationId'>): QuotationReadModel;
   updateQuotation(changes: Request<UpdateQuotationCommand>): QuotationReadModel;
   markQuotationSent(quotationId: string): QuotationReadModel;
@@ -15,6 +22,7 @@ export interface QuotationsOperations {
 
 export const quotationsOperations: PackingTable<QuotationsOperations> = {
   listQuotations: 'none',
+  getQuotation: 'given',
   createQuotation: 'given',
   updateQuotation: 'given',
   markQuotationSent: 'given',

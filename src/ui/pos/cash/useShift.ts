@@ -31,6 +31,7 @@ export function useShift(
   const pos = usePos();
   const lookOf = usePaymentLooks();
   const shiftMethods = useShiftMethods();
+  const blind = useBlindCount();
   const drawerCode = computed(() => defaultCashMethod(pos.paymentMethods)?.code ?? 'cash');
 
   const breakdown = computed(() => {
@@ -40,8 +41,9 @@ export function useShift(
   const balances = computed(() =>
     breakdown.value.filter(({ methodCode }) => shiftMethods.value.some(({ code }) => code === methodCode)),
   );
-  /** The method whose balance runs along the ledger. */
+  /** The method whose balance runs along the ledger; its last one is what the close expects. */
   const balanceMethod = computed(() => {
+    if (blind.value) return undefined;
     const code = chosenMethod() || drawerCode.value;
     return balances.value.find(({ methodCode }) => methodCode === code);
   });
@@ -54,8 +56,10 @@ export function useShift(
     advances: computed(() => summarizeAdvances(ledger())),
     voids: computed(() => summarizeVoids(ledger())),
     activity: computed(() => computeCashierActivity(ledger())),
-    /** Of the ledger's last column. */
-    balanceLabel: computed(() => `Saldo ${balanceMethod.value?.label.toLowerCase() ?? ''}`.trimEnd()),
+    /** Of the ledger's last column, which whoever counts blind goes without. */
+    balanceLabel: computed(() =>
+      blind.value ? undefined : `Saldo ${balanceMethod.value?.label.toLowerCase() ?? ''}`.trimEnd(),
+    ),
     rows: computed(() => {
       const method = balanceMethod.value;
       const opening = method && { methodCode: method.methodCode, amount: method.openedAmount };

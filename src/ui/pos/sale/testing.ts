@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events';
 import { h } from 'vue';
 import { openTestTill, cart as saleCommand } from '../../../core/testing/selling';
 import { createTestShop, type TestShopOptions } from '../../../core/testing/shop';
@@ -18,7 +19,10 @@ import { useTabOrder } from './useTabOrder';
  * file.
  */
 export async function openSaleWindow(options?: TestShopOptions, answers?: Answers) {
-  Object.assign(globalThis, { window: new EventTarget(), requestIdleCallback: () => 0 });
+  const page = new EventTarget();
+  // Every composable of every tab listens for changes.
+  setMaxListeners(0, page);
+  Object.assign(globalThis, { window: page, requestIdleCallback: () => 0 });
   const shop = await createTestShop(options);
   await openTestTill(shop);
   const { readModelStore: store, tenantId } = shop;
@@ -49,7 +53,7 @@ export async function openSaleWindow(options?: TestShopOptions, answers?: Answer
     voidSale: (request) => voidSale(shop, command(request)),
     createQuotation: (request) => createQuotation(shop, command(request)),
     updateQuotation: (request) => updateQuotation(shop, command(request)),
-    listQuotations: () => store.listQuotations(tenantId),
+    getQuotation: (quotationId) => store.getQuotationById(String(quotationId)),
     getReceipt: (request) => {
       const { id } = request as { id: string };
       return getReceipt(shop, tenantId, names, 'venta', id);

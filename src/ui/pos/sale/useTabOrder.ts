@@ -114,11 +114,8 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
     return { customer, occasional: undefined };
   }
 
-  const findQuotation = async (id: string) =>
-    (await pos.listQuotations()).find(({ quotationId }) => quotationId === id);
-
   async function readQuotation(id: string) {
-    const quotation = await findQuotation(id);
+    const quotation = await pos.getQuotation(id);
     if (!quotation) return undefined;
     const { customerId, customerSnapshot, priceListId: editingPriceListId, items } = quotation;
     const order = { ...(await buyerOf(customerId, customerSnapshot)), editingPriceListId };
@@ -164,7 +161,7 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
       if (!receipt) return false;
       const { customerId, customerName: name, customerDoc: docNumber, quotationId, priceListId, total } = receipt;
       const buyer = await buyerOf(customerId, { name, docNumber });
-      const fromQuotation = quotationId ? await findQuotation(quotationId) : undefined;
+      const fromQuotation = quotationId ? ((await pos.getQuotation(quotationId)) ?? undefined) : undefined;
       const held = { total, lines: receipt.lines, ...buyer };
       const editingPayments = receipt.payments.map(({ methodCode, amount }) => ({ methodCode, amount }));
       const order = { editingSaleId: id, editingPriceListId: priceListId, editingPayments, held, fromQuotation };

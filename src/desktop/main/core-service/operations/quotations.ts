@@ -11,10 +11,13 @@ import {
   updateQuotation,
 } from '../../../../core/use-cases/quotations';
 import type { CoreService } from '../core-service';
-import { command, confirmed, idCommand, signed, signedWithSeries, tenantQuery } from '../forms';
+import { command, confirmed, idCommand, own, signed, signedWithSeries, storeRead, tenantQuery } from '../forms';
 
 export const quotations = (service: CoreService): Asynchronous<QuotationsOperations> => ({
   listQuotations: tenantQuery(service, listQuotations),
+  getQuotation: storeRead(service, (store, tenantId, quotationId: string) =>
+    own(store.getQuotationById(quotationId), tenantId),
+  ),
   async createQuotation(request) {
     return createQuotation(service.requireContext(), {
       ...confirmed(service, request, 'priceAuthorizedBy'),

@@ -59,6 +59,23 @@ it('sends what was changed, and removes what was emptied', async () => {
   expect(sent).toEqual({ customerId: 'c1', address: '', addressUbigeo: '' });
 });
 
+it('sends the places of delivery as they stand after adding and removing', async () => {
+  const editor = await open('c1');
+  for (const address of ['Jr. Almacén 9', ' ', 'Obra Norte']) {
+    editor.newAddress.value = address;
+    editor.addAddress();
+  }
+  await editor.save();
+  expect(sent).toEqual({
+    customerId: 'c1',
+    deliveryAddresses: [{ address: 'Jr. Almacén 9' }, { address: 'Obra Norte' }],
+  });
+  editor.newAddress.value = '';
+  editor.form.deliveryAddresses.splice(0, 1);
+  await editor.save();
+  expect(sent).toEqual({ customerId: 'c1', deliveryAddresses: [{ address: 'Obra Norte' }] });
+});
+
 it('saves nothing over a customer that could not be read', async () => {
   readable = false;
   await push({ dataVersion: 7 });

@@ -45,7 +45,7 @@ const fieldsOf = (form: Form): Required<CustomerFields> => ({
   phone: form.phone.trim(),
   address: form.address.trim(),
   addressUbigeo: (form.address.trim() && form.addressUbigeo?.codigo) || '',
-  deliveryAddresses: form.deliveryAddresses,
+  deliveryAddresses: [...form.deliveryAddresses],
   creditLimit: Math.max(0, Number(form.creditLimit) || 0),
   priceListId: form.priceListId,
 });
@@ -54,7 +54,7 @@ const fieldsOf = (form: Form): Required<CustomerFields> => ({
  * What was changed here, and nothing else: a sale may have completed the address or added a place of delivery while the
  * editor stood open. An address and its district go together.
  */
-export function changedFields(before: CustomerFields, now: Required<CustomerFields>): Partial<CustomerFields> {
+function changedFields(before: CustomerFields, now: Required<CustomerFields>): Partial<CustomerFields> {
   const same = (field: keyof CustomerFields) => JSON.stringify(before[field]) === JSON.stringify(now[field]);
   const addressStays = same('address') && same('addressUbigeo');
   const stays = (field: keyof CustomerFields) =>

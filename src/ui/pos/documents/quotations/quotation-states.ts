@@ -1,4 +1,7 @@
-import type { quotationView } from '../../../../core/domain/quotations';
+import { quotationView } from '../../../../core/domain/quotations';
+import type { QuotationReadModel } from '../../../../core/types/quotations';
+import type { MenuItem } from '../../../components/common/widget-types';
+import { diaISO } from '../../../composables/moments';
 
 export type QuotationView = ReturnType<typeof quotationView>;
 
@@ -10,3 +13,48 @@ export const ESTADO_COTIZACION: Readonly<Record<QuotationView, string>> = {
   cancelled: 'Cancelada',
   expired: 'Vencida',
 };
+
+/** The status of the chip that shows a state. */
+export const QUOTATION_CHIP: Readonly<Record<QuotationView, string | undefined>> = {
+  draft: undefined,
+  sent: 'open',
+  accepted: 'paid',
+  converted: 'paid',
+  cancelled: 'voided',
+  expired: 'voided',
+};
+
+/** As it stands today: only the window calls a quotation expired. */
+export const viewOf = (quotation: Pick<QuotationReadModel, 'status' | 'expiresOn'>) =>
+  quotationView(quotation, diaISO(new Date().toISOString()));
+
+/** What the "⋯" menu of a quotation offers; its next step has a button of its own. */
+export function masAccionesDeCotizacion(
+  view: QuotationView,
+  generatingPdf: boolean,
+  { enlace = false }: { enlace?: boolean } = {},
+): MenuItem[] {
+  const offered: [boolean, MenuItem][] = [
+    [
+      enlace && view !== 'cancelled',
+      { key: 'enlace', label: 'Copiar enlace', icon: 'open', doneLabel: 'Enlace copiado' },
+    ],
+    [view === 'sent' || view === 'expired', { key: 'aceptar', label: 'Marcar como aceptada', icon: 'check' }],
+    [view === 'draft', { key: 'editar', label: 'Editar', icon: 'edit' }],
+    [view === 'sent', { key: 'editar', label: 'Corregir', icon: 'edit' }],
+    [
+      true,
+      {
+        key: 'pdf',
+        label: generatingPdf ? 'Generando PDF…' : 'Descargar PDF',
+        icon: 'doc',
+        disabled: generatingPdf,
+      },
+    ],
+    [
+      view === 'draft' || view === 'sent' || view === 'expired',
+      { key: 'cancelar', label: 'Cancelar cotización', icon: 'close', danger: true },
+    ],
+  ];
+  return offered.flatMap(([isOffered, item]) => (isOffered ? [item] : []));
+}

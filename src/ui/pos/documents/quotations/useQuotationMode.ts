@@ -1,12 +1,11 @@
 import { computed, proxyRefs, ref } from 'vue';
-import { quotationView } from '../../../../core/domain/quotations';
-import { diaISO, fecha } from '../../../composables/moments';
+import { fecha } from '../../../composables/moments';
 import { useOwnTab } from '../../../composables/useOwnTab';
 import { confirmar } from '../../../composables/usePrompt';
 import { useTabsStore } from '../../../composables/useTabsStore';
 import { firmaDeCotizacion, type SaleDraft } from '../../sale/sale-draft';
 import type { QuotationTerms } from '../../sale/useSaleActions';
-import { ESTADO_COTIZACION } from './quotation-states';
+import { ESTADO_COTIZACION, viewOf } from './quotation-states';
 
 /** A sale tab that writes a quotation: its terms, its state, and the way back to the saved document. */
 export function useQuotationMode(draft: SaleDraft, saveQuotation: (terms: QuotationTerms) => Promise<boolean>) {
@@ -22,9 +21,7 @@ export function useQuotationMode(draft: SaleDraft, saveQuotation: (terms: Quotat
     guardadaRecien,
     estadoTexto: computed(() => {
       const { quotation } = draft;
-      if (!quotation) return '';
-      const view = quotationView(quotation, diaISO(new Date().toISOString()));
-      return `${ESTADO_COTIZACION[view]} · vence el ${fecha(quotation.expiresOn)}`;
+      return quotation ? `${ESTADO_COTIZACION[viewOf(quotation)]} · vence el ${fecha(quotation.expiresOn)}` : '';
     }),
 
     abrirTerminos() {

@@ -127,8 +127,3 @@ export const soldWithoutStock = ({ lines }: SaleReceipt) =>
     const quantity = `${pending > 0 ? pending : provisionalQuantity} ${baseUnitCode || unitCode}`;
     return [{ name, quantity, covered: pending <= 0 }];
   });
-
-export const promotionSavingsOf = (receipt: ReceiptDetail) =>
-  receipt.kind === 'venta'
-    ? receipt.lines.reduce((sum, { promotionDiscount = 0, quantity }) => sum + promotionDiscount * quantity, 0)
-    : 0;

@@ -24,7 +24,7 @@ export function useSerialLookup(sale: SaleTab) {
     try {
       const unit = await pos.findBySerial(typed);
       const product = unit && productsById.value.get(unit.productId);
-      if (!product?.active) return undefined;
+      if (!unit || !product?.active) return undefined;
       if (!isSoldBySerial(product)) return cartLineOf(product, 0, 1);
       const { serialNumber } = unit;
       if (!serialsIn(sale.draft.cart).has(serialNumber)) {

@@ -77,7 +77,9 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
   const quantity = computed(() => numberIn(typed.quantity));
   /** What the sale would charge if the worker typed no price. */
   const offer = computed(() => {
-    const line = product.value && cartLineOf(product.value, typed.presIndex, quantity.value);
+    // What an amount of money buys depends on the price, so no volume price can depend on it.
+    const many = typed.byAmount ? 0 : quantity.value;
+    const line = product.value && cartLineOf(product.value, typed.presIndex, many);
     return line ? pricing.offerOf(line) : { basePrice: 0, price: 0, discount: 0 };
   });
   const unitPrice = computed(() => (typed.price === undefined ? offer.value.price : numberIn(typed.price)));
@@ -142,21 +144,22 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
     /** Why this can't go into the cart, or nothing. */
     problem(): string {
       if (!product.value) return '';
-      if (bySerial.value) return serialStock.problema(serialList.value, serialsIn(draft.cart));
       const { quantity: many, amount, price = '' } = typed;
       const scanned = [typed.byAmount ? amount : many, price].find(looksScanned);
-      return scanned ? unknownCode(scanned) : quantityProblem(product.value);
+      if (scanned) return unknownCode(scanned);
+      if (bySerial.value) return serialStock.problema(serialList.value, serialsIn(draft.cart));
+      return quantityProblem(product.value);
     },
 
     lines(): CartLine[] {
       const { value: chosen } = product;
       if (!chosen) return [];
-      if (bySerial.value) {
-        return serialList.value.map((serial) => cartLineOf(chosen, 0, 1, { serialNumbers: [serial] }));
-      }
       const price = roundQuantity(numberIn(typed.price ?? ''));
-      const locked = price > 0 && { unitPrice: price, priceLocked: true };
-      return [cartLineOf(chosen, typed.presIndex, typed.byAmount ? weight.value : quantity.value, { ...locked })];
+      const locked = price > 0 ? { unitPrice: price, priceLocked: true } : {};
+      if (bySerial.value) {
+        return serialList.value.map((serial) => cartLineOf(chosen, 0, 1, { serialNumbers: [serial], ...locked }));
+      }
+      return [cartLineOf(chosen, typed.presIndex, typed.byAmount ? weight.value : quantity.value, locked)];
     },
 
     /**

@@ -4,6 +4,7 @@ import type { ProductReadModel } from '../../../../core/types/products';
 import { useMoney } from '../../../composables/useMoney';
 import type { SaleTab } from '../sale-tab';
 import { addToCart } from '../shared/add-to-cart';
+import { numberIn } from '../shared/scanned-code';
 import { discountNote, type NumberField, type QuantityWords, useLineEntry } from '../shared/useLineEntry';
 import { promotionNote, volumeNote } from './price-notes';
 
@@ -50,7 +51,7 @@ export function useLineForm(sale: SaleTab) {
     notes: computed(() => {
       const { product, presentation, offer, unitPrice } = entry;
       if (!product || !presentation) return undefined;
-      const quantity = entry.byAmount ? 0 : Number(entry.quantity) || 0;
+      const quantity = entry.byAmount ? 0 : numberIn(entry.quantity);
       return {
         volume: volumeNote(product, presentation, quantity, offer.basePrice),
         promotion: promotionNote(offer, sym.value),

@@ -1,0 +1,178 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { sell, units } from '../src/core/testing/selling';
+import { createTestShop, type TestShop } from '../src/core/testing/shop';
+import type { ProductReadModel } from '../src/core/types/products';
+import type { SaleReadModel } from '../src/core/types/sales';
+import { openCashSession } from '../src/core/use-cases/cash-sessions';
+import { createLocation } from '../src/core/use-cases/locations';
+import { createProduct } from '../src/core/use-cases/products';
+import { recordStockEntry } from '../src/core/use-cases/stock-entries';
+import { updateBusinessProfile, updatePaymentMethods } from '../src/core/use-cases/tenant-config';
+import { HttpSyncClient } from '../src/desktop/main/sync/http-clients';
+import { SyncWorker } from '../src/desktop/main/sync/sync-worker';
+import type { TestBackend } from '../src/desktop/main/testing/backend';
+import { folderOfTerminal, signIn, startCompany, TENANT_ID, type Worker } from './support/company';
+import { noPrintQueue, openPrintQueue, type PrintQueue } from './support/printer';
+import { startTerminal, type Terminal } from './support/terminal';
+
+const ANA: Worker = { cashierId: 'ana', name: 'Ana Quispe', role: 'cashier', pin: '1111' };
+const SONIA: Worker = { cashierId: 'sonia', name: 'Sonia Ramos', role: 'supervisor', pin: '2222' };
+
+let backend: TestBackend;
+/** The shop's second till, which also set the shop up. */
+let otherTill: TestShop;
+let rice: ProductReadModel;
+let locationId: string;
+let queue: PrintQueue | undefined;
+let terminal: Terminal;
+let page: Page;
+/** All that the host told the page, and all that the page asked of it. */
+const told: string[] = [];
+const asked: string[] = [];
+
+const sendNews = async () => {
+  const client = new HttpSyncClient({ baseUrl: backend.url, token: 'till-2' });
+  await new SyncWorker(otherTill.adapters, client, TENANT_ID).runOnce();
+};
+
+beforeAll(async () => {
+  backend = await startCompany([ANA, SONIA]);
+  otherTill = await createTestShop({ tenantId: TENANT_ID, terminalId: 'till-2' });
+  const admin = otherTill.as('admin');
+  const { paymentMethods } = await otherTill.configure({});
+  await updateBusinessProfile(otherTill, { ...admin, tradeName: 'Bodega Rosita' });
+  await updatePaymentMethods(otherTill, {
+    ...admin,
+    paymentMethods: paymentMethods.map((method) =>
+      method.code === 'cash' ? { ...method, movementLimit: 10 } : method,
+    ),
+  });
+  ({ locationId } = await createLocation(otherTill, { ...admin, code: 'T1', name: 'Tienda', type: 'store' }));
+  rice = await createProduct(otherTill, { ...admin, baseUnitCode: 'NIU', salePrice: 12.5, name: 'Arroz' });
+  await recordStockEntry(otherTill, { ...admin, productId: rice.productId, locationId, quantity: 100, unitCost: 8 });
+  await sendNews();
+
+  if (!noPrintQueue) queue = await openPrintQueue();
+  terminal = await startTerminal({ dataDir: folderOfTerminal(backend) });
+  page = terminal.page;
+  page.on('request', (request) => asked.push(request.postData() ?? ''));
+  page.on('response', async (response) => told.push(await response.text().catch(() => '')));
+  await vi.waitFor(async () => expect(await ask('listProducts')).toHaveLength(1), 10_000);
+});
+
+afterAll(async () => {
+  await terminal?.close();
+  await backend?.close();
+  queue?.close();
+});
+
+const ask = (operation: string, payload?: unknown) =>
+  page.evaluate(([name, sent]) => coreApi.invoke(`core:${name}`, sent), [operation, payload] as const);
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const pane = (name: string) => page.getByRole('tab', { name }).click();
+const openTab = (name: string) => page.locator('.tab', { hasText: name }).click();
+
+const openCash = () => page.getByRole('navigation').getByText('Caja', { exact: true }).click();
+
+/** Rings up some bags of rice as another tab does, while the cash tab stays in the background. */
+async function sellInAnotherTab(bags: number) {
+  await openTab('Venta');
+  const items = [units(rice.productId, bags, { unitPrice: 12.5 })];
+  const { saleId, totals } = (await ask('createSale', { items })) as SaleReadModel;
+  await ask('addPayment', { saleId, payment: { methodCode: 'cash', amount: totals.total } });
+  await openTab('Caja');
+}
+
+test('a cashier works a whole shift and counts it blind; her supervisor sees and prints the result', async () => {
+  await signIn(page, ANA);
+  await openCash();
+  await press('Abrir caja');
+  await page.getByText('Caja abierta.').waitFor();
+
+  // The other till's money is no business of this drawer.
+  await openCashSession(otherTill, { ...otherTill.as('cashier'), openingAmount: 0 });
+  await sell(otherTill, [units(rice.productId, 40, { unitPrice: 12.5 })], { locationId });
+  await sendNews();
+  await sellInAnotherTab(3);
+  await page.getByText('1 transacciones').waitFor();
+
+  // More than she may take out alone: Sonia consents with her PIN, without ending Ana's shift.
+  await pane('Movimientos');
+  await press('Movimiento');
+  await press('Retiro');
+  await page.getByLabel('Monto').fill('12.30');
+  await page.getByLabel('Motivo').fill('Compra de bolsas');
+  await press('Registrar');
+  await page.getByText('Sacar más de 10 en Efectivo necesita autorización de un supervisor.').waitFor();
+  await page.getByLabel('PIN').fill(SONIA.pin);
+  await press('Autorizar');
+  await page.getByText('Movimiento registrado.').waitFor();
+  expect(await page.getByRole('row').allTextContents()).toEqual([
+    expect.stringContaining('Monto'),
+    expect.stringMatching(/Retiro.*Compra de bolsas.*Ana Quispe.*−S\/ 12\.30/),
+    expect.stringMatching(/Venta.*Ana Quispe.*S\/ 37\.50/),
+  ]);
+
+  // Taking out too much doesn't tell her what there is.
+  await press('Movimiento');
+  await page.getByLabel('Monto').fill('900');
+  await page.getByLabel('Motivo').fill('Sencillo');
+  await press('Registrar');
+  await page.getByLabel('PIN').waitFor();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+
+  await press('Cerrar caja');
+  const count = page.getByRole('dialog');
+  await count.getByLabel('Efectivo contado').fill('120');
+  await count.getByRole('button', { name: 'Cerrar caja' }).click();
+  await count.getByText('Falta declarar saldo en yape.').waitFor();
+  await count.getByLabel('Saldo en Yape').fill('0');
+  await page.keyboard.press('Enter');
+  await page.getByText('declarado al cerrar').first().waitFor();
+  await press('Ver cierres');
+  await page.getByText('1 sesiones').waitFor();
+
+  // 100 at the opening, 37.50 sold, 12.30 taken out: neither the page nor what it was told says so.
+  const whatAnaCouldSee = [await page.locator('body').innerText(), ...told].join('\n');
+  expect(whatAnaCouldSee).toContain('declarado');
+  expect(whatAnaCouldSee).not.toMatch(/125[.,]2|expectedAmount|"difference"/);
+
+  await signIn(page, SONIA);
+  await openCash();
+  await pane('Cierres');
+  await page.getByText('Faltante S/ 5.20').waitFor();
+  await press('Ver / imprimir Z');
+  const report = page.getByRole('dialog', { name: 'Reporte Z · Cierre' });
+  expect(await report.innerText()).toMatch(
+    /Bodega Rosita\n.*Ana Quispe[^]*Efectivo\s+S\/ 37\.50[^]*esperado\s+S\/ 125\.20[^]*contado\s+S\/ 120\.00/,
+  );
+  await page.evaluate(() => printApi.setSettings({ deviceName: 'Tickets', silent: true, autoPrint: false }));
+  await report.getByRole('button', { name: 'Imprimir' }).click();
+  await vi.waitFor(() => expect(asked.join()).toContain('REPORTE Z (CIERRE)'));
+  if (queue) expect((await queue.nextJob()).pdf.subarray(0, 4).toString()).toBe('%PDF');
+});
+
+test('what the screen expects in the drawer is what the close expects', async () => {
+  await page.keyboard.press('Escape');
+  await pane('Resumen');
+  // By now this terminal has heard of the other till, which is still open.
+  await page.getByRole('row', { name: /till-2.*S\/ 500\.00/ }).waitFor();
+  await press('Abrir caja en este equipo');
+  await press('Abrir caja');
+  await page.getByText('Caja abierta.').waitFor();
+  await sellInAnotherTab(2);
+  await page.getByText('Efectivo esperado').waitFor();
+
+  await press('Cerrar caja');
+  const count = page.getByRole('dialog');
+  await count.getByText('Esperado en el cajón: S/ 125.00').waitFor();
+  await sellInAnotherTab(1);
+  await count.getByText('Esperado en el cajón: S/ 137.50').waitFor();
+  await count.getByLabel('Efectivo contado').fill('137.50');
+  await count.getByLabel('Saldo en Yape').fill('0');
+  await page.keyboard.press('Enter');
+  await page.getByText('contó S/ 137.50 de S/ 137.50').waitFor();
+});

@@ -1,0 +1,119 @@
+import { roundQuantity, sumMoney } from '../../../../core/domain/rounding';
+import { creditOf, RETURN_REASONS } from '../../../../core/domain/sale-returns';
+import type { SaleReceipt, SaleReceiptLine } from '../../../../core/types/receipts';
+import type { LineaDevolvibleView, ReturnLineInput, ReturnReasonCode } from '../../../../core/types/returns';
+
+/** Units of one line that come back for one reason and go to one place. */
+export interface Porcion {
+  readonly key: number;
+  /** As typed. Devices count by their serial numbers instead. */
+  quantity: number | string;
+  reasonCode: ReturnReasonCode;
+  /** Chosen by hand; absent, the goods go where the reason proposes. */
+  restock?: boolean;
+  /** Its place among the line's lots. */
+  lot?: number;
+  serials: string[];
+}
+
+/** A line of the sale of which something can still come back. */
+export interface LineaDevolvible {
+  saleLineIndex: number;
+  sold: SaleReceiptLine;
+  /** What is left to return. */
+  max: number;
+  lotes: LineaDevolvibleView['lotes'];
+  /** Of devices, the ones that are still with the customer. */
+  series: string[];
+  porciones: Porcion[];
+}
+
+let lastKey = 0;
+export const nuevaPorcion = (): Porcion => ({
+  key: ++lastKey,
+  quantity: '',
+  reasonCode: 'changed_mind',
+  serials: [],
+});
+
+export function lineasDevolvibles(
+  { lines }: Pick<SaleReceipt, 'lines'>,
+  tracked: readonly LineaDevolvibleView[],
+): LineaDevolvible[] {
+  return lines.flatMap((sold, saleLineIndex) => {
+    const max = Math.max(0, roundQuantity(sold.quantity - (sold.returnedQuantity ?? 0)));
+    if (max === 0) return [];
+    const { lotes = [], series = [] } = tracked.find((row) => row.saleLineIndex === saleLineIndex) ?? {};
+    const porcion = nuevaPorcion();
+    // There is nothing to choose between.
+    if (series.length === 1) porcion.serials = [...series];
+    return [{ saleLineIndex, sold, max, lotes, series, porciones: [porcion] }];
+  });
+}
+
+/** Only what was sold in parts of a unit, as cheese by weight, comes back in parts of a unit. */
+export const soldInParts = ({ sold }: LineaDevolvible) => !Number.isInteger(sold.quantity);
+
+export function quantityOf(line: LineaDevolvible, { quantity, serials }: Porcion) {
+  if (line.series.length > 0) return serials.length;
+  const typed = Math.max(0, Number(quantity) || 0);
+  return soldInParts(line) ? roundQuantity(typed) : Math.trunc(typed);
+}
+
+const sumQuantity = (line: LineaDevolvible, porciones: readonly Porcion[]) =>
+  roundQuantity(porciones.reduce((sum, porcion) => sum + quantityOf(line, porcion), 0));
+
+/** What the line's other portions leave for this one. */
+export const roomFor = (line: LineaDevolvible, porcion: Porcion) =>
+  Math.max(0, roundQuantity(line.max - sumQuantity(line, line.porciones.filter(({ key }) => key !== porcion.key))));
+
+export const goesToDamaged = ({ restock, reasonCode }: Porcion) =>
+  restock === undefined ? RETURN_REASONS[reasonCode].damaged : !restock;
+
+/** Serial numbers that no portion has yet. */
+export const freeSerials = ({ series, porciones }: LineaDevolvible) =>
+  series.filter((serial) => !porciones.some(({ serials }) => serials.includes(serial)));
+
+/** A device comes back once: marked here, it leaves the line's other portions. */
+export function markSerial(line: LineaDevolvible, porcion: Porcion, serial: string, marked: boolean) {
+  for (const other of line.porciones) other.serials = other.serials.filter((held) => held !== serial);
+  if (marked) porcion.serials.push(serial);
+}
+
+/** A portion that holds something, with what it is worth. */
+export interface Devuelto {
+  line: LineaDevolvible;
+  porcion: Porcion;
+  quantity: number;
+  credit: number;
+}
+
+export const devueltoDe = (lines: readonly LineaDevolvible[]): Devuelto[] =>
+  lines.flatMap((line) =>
+    line.porciones.flatMap((porcion) => {
+      const quantity = quantityOf(line, porcion);
+      return quantity > 0 ? [{ line, porcion, quantity, credit: creditOf(line.sold, quantity) }] : [];
+    }),
+  );
+
+export const creditTotalOf = (devuelto: readonly Devuelto[]) => sumMoney(devuelto.map(({ credit }) => credit));
+
+/** Why the portions can't be sent as they are. */
+export function refusalOf(devuelto: readonly Devuelto[]) {
+  if (devuelto.length === 0) return 'Indica al menos una cantidad a devolver.';
+  const line = devuelto.map((part) => part.line).find((one) => sumQuantity(one, one.porciones) > one.max);
+  if (!line) return undefined;
+  return `"${line.sold.name}": sumando las porciones se devuelven ${sumQuantity(line, line.porciones)} y solo quedan ${line.max}.`;
+}
+
+export function returnLineOf({ line, porcion, quantity }: Devuelto): ReturnLineInput {
+  const lotCode = porcion.lot === undefined ? undefined : line.lotes[porcion.lot]?.lotCode;
+  return {
+    saleLineIndex: line.saleLineIndex,
+    quantity,
+    restock: !goesToDamaged(porcion),
+    reasonCode: porcion.reasonCode,
+    ...(lotCode && { lotCode }),
+    ...(porcion.serials.length > 0 && { serialNumbers: [...porcion.serials] }),
+  };
+}

@@ -1,0 +1,60 @@
+import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/payment-methods';
+import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
+import { RETURN_REASONS, refundsOf } from '../../../../core/domain/sale-returns';
+import type { MethodAmount } from '../../../../core/types/cash';
+import type { SaleReturnListItem, SaleReturnListRow } from '../../../../core/types/sale-lists';
+import { momento } from '../../../composables/moments';
+import { paymentLook } from '../../../composables/payment-looks';
+import { usePos } from '../../../stores/pos-store';
+
+/**
+ * A return as its receipt shows it. The stored row has everything; right after the registration, or from a sale's
+ * receipt, some of it is still on its way.
+ */
+export interface ShownReturn
+  extends Partial<Omit<SaleReturnListRow, 'items'>>,
+    Pick<SaleReturnListRow, 'originalSaleId' | 'saleNumber' | 'date' | 'total'> {
+  items: (Partial<SaleReturnListItem> & Pick<SaleReturnListItem, 'name' | 'unitCode' | 'quantity' | 'credit'>)[];
+}
+
+type Refunded = Pick<ShownReturn, 'refunds' | 'refundMethod' | 'refundAmount'>;
+
+const reasonLabel = (code: string) => Object.entries(RETURN_REASONS).find(([known]) => known === code)?.[1].label ?? code;
+
+export const reasonText = (code: string | undefined) => (code ? reasonLabel(code) : '—');
+
+/** The one reason of a return; older ones tell it only line by line. */
+export function reasonOf({ reasonCode, items }: Pick<ShownReturn, 'reasonCode'> & { items: { reasonCode?: string }[] }) {
+  if (reasonCode) return reasonLabel(reasonCode);
+  const reasons = new Set(items.flatMap((item) => item.reasonCode ?? []));
+  return reasons.size > 1 ? 'Varios' : reasonText([...reasons][0]);
+}
+
+export const refundsOfRow = ({ refunds, refundMethod, refundAmount = 0 }: Refunded): MethodAmount[] =>
+  refundsOf({ refunds, refund: refundMethod ? { methodCode: refundMethod, amount: refundAmount } : undefined });
+
+/** What the shop kept. Returns from before fees were declared tell it by what was not handed out. */
+export const feeOf = (row: Refunded & Pick<ShownReturn, 'restockingFee' | 'total'>) =>
+  row.restockingFee ?? Math.max(0, roundMoney(row.total - sumMoney(refundsOfRow(row).map(({ amount }) => amount))));
+
+/** The names of refund methods, also of one that the shop no longer has. */
+export function useRefundLabels() {
+  const pos = usePos();
+  const labelOf = (code: string) => paymentLook([...pos.paymentMethods, ...DEFAULT_PAYMENT_METHODS], code).label;
+  return {
+    labelOf,
+    methodsOf: (row: Refunded) =>
+      refundsOfRow(row)
+        .map(({ methodCode }) => labelOf(methodCode))
+        .join(' + ') || 'Sin reembolso',
+  };
+}
+
+/** "05/03/25, 21:30": these tables have many columns. */
+export const momentoCorto = (instant: string) => momento(instant).replace(/\/\d\d(\d\d)/, '/$1');
+
+/** "A, B +2" */
+export function someNames(names: readonly string[]) {
+  const others = names.length - 2;
+  return names.slice(0, 2).join(', ') + (others > 0 ? ` +${others}` : '');
+}

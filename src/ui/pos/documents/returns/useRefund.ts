@@ -1,0 +1,128 @@
+import { computed, proxyRefs, ref, shallowRef } from 'vue';
+import { efectivoDelTurno } from '../../../../core/domain/cash-breakdown';
+import { isCashMethod } from '../../../../core/domain/cash-sessions';
+import { cargoPorReposicion, repartirReembolso } from '../../../../core/domain/refund-split';
+import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
+import { STORE_CREDIT_METHOD } from '../../../../core/domain/store-credit';
+import type { SaleReceipt } from '../../../../core/types/receipts';
+import { useTenantConfig } from '../../../composables/useTenantConfig';
+import { usePos } from '../../../stores/pos-store';
+import { type AmountTexts, amountIn, cappedNonCash, regulatedCash } from '../../sale/cobro/tender-split';
+import { creditTotalOf, type Devuelto } from './return-portions';
+import { useRefundLabels } from './return-texts';
+
+/** Less than a cent apart is the same amount. */
+const CLOSE = 0.005;
+
+interface RefundMethod {
+  code: string;
+  label: string;
+  inDrawer: boolean;
+}
+
+/**
+ * How the customer gets the credit of a return. Until somebody types an amount, the money goes back the way it came and
+ * the fee is the one of the shop's rules.
+ */
+export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => readonly Devuelto[]) {
+  const pos = usePos();
+  const { config } = useTenantConfig();
+  const { labelOf } = useRefundLabels();
+
+  const isInDrawer = (methodCode: string) =>
+    pos.paymentMethods.some((method) => method.code === methodCode && isCashMethod(method));
+
+  const methods = computed((): RefundMethod[] => {
+    const { payments = [], customerName } = sale() ?? {};
+    // All of it: what each method paid, the largest first.
+    const paid = repartirReembolso(payments, sumMoney(payments.map(({ amount }) => amount)));
+    const own = paid.map(({ methodCode: code }) => ({ code, label: labelOf(code), inDrawer: isInDrawer(code) }));
+    if (own.some(({ code }) => code === STORE_CREDIT_METHOD)) return own;
+    const label = customerName ? 'Saldo a favor (cliente)' : 'Vale al portador (código)';
+    return [...own, { code: STORE_CREDIT_METHOD, label, inDrawer: false }];
+  });
+  const tenders = computed(() =>
+    methods.value.map(({ code, inDrawer }) => ({ code, kind: inDrawer ? ('cash' as const) : ('other' as const) })),
+  );
+
+  const credit = computed(() => creditTotalOf(devuelto()));
+
+  const typedFee = ref<string>();
+  const feeText = computed(() => {
+    if (typedFee.value !== undefined) return typedFee.value;
+    const parts = devuelto().map(({ credit: importe, porcion }) => ({ importe, reasonCode: porcion.reasonCode }));
+    const proposed = cargoPorReposicion(parts, config.value.restockingFeePolicy);
+    return proposed > CLOSE ? proposed.toFixed(2) : '';
+  });
+  const fee = computed(() => amountIn(feeText.value));
+  const toRefund = computed(() => Math.max(0, roundMoney(credit.value - fee.value)));
+
+  const typed = shallowRef<AmountTexts>();
+  const cashTyped = ref(false);
+  const amounts = computed((): AmountTexts => {
+    if (typed.value) return typed.value;
+    const proposed = repartirReembolso(sale()?.payments ?? [], toRefund.value);
+    return Object.fromEntries(proposed.map(({ methodCode, amount }) => [methodCode, amount.toFixed(2)]));
+  });
+
+  /** The drawer makes up for what the other methods give, until its own amount is typed. */
+  function type({ code, inDrawer }: RefundMethod, text: string) {
+    const changed = { ...amounts.value, [code]: text };
+    if (inDrawer) {
+      cashTyped.value = true;
+    } else {
+      changed[code] = cappedNonCash(tenders.value, changed, code, toRefund.value, 0);
+      const drawer = methods.value.find((method) => method.inDrawer);
+      if (drawer && !cashTyped.value) changed[drawer.code] = regulatedCash(tenders.value, changed, toRefund.value, 0);
+    }
+    typed.value = changed;
+  }
+
+  const refunds = computed(() =>
+    methods.value
+      .map(({ code: methodCode }) => ({ methodCode, amount: amountIn(amounts.value[methodCode]) }))
+      .filter(({ amount }) => amount > 0),
+  );
+  const refunded = computed(() => sumMoney(refunds.value.map(({ amount }) => amount)));
+  const surplus = computed(() => roundMoney(refunded.value - toRefund.value));
+
+  /** Unknown while this till has no shift open. */
+  const drawerCash = ref<number>();
+  async function readDrawer() {
+    drawerCash.value = undefined;
+    try {
+      const session = await pos.findOpenCashSession();
+      if (!session) return;
+      const ledger = await pos.getCashSessionLedger(session.sessionId);
+      drawerCash.value = efectivoDelTurno(ledger, session.openedAmount ?? 0, isInDrawer);
+    } catch (failure) {
+      console.error('[DevolucionDoc] drawer:', failure);
+    }
+  }
+  const fromDrawer = computed(() =>
+    sumMoney(refunds.value.filter(({ methodCode }) => isInDrawer(methodCode)).map(({ amount }) => amount)),
+  );
+
+  return proxyRefs({
+    methods,
+    credit,
+    feeText,
+    fee,
+    toRefund,
+    amounts,
+    refunds,
+    refunded,
+    drawerCash,
+    /** The drawer doesn't hold what it should give. */
+    drawerFallsShort: computed(() => drawerCash.value !== undefined && fromDrawer.value > drawerCash.value),
+    /** Handed out beyond the credit; below zero: still to hand out; zero: the account closes. */
+    surplus: computed(() => (Math.abs(surplus.value) > CLOSE ? surplus.value : 0)),
+    type,
+    typeFee(text: string) {
+      typedFee.value = text;
+    },
+    readDrawer,
+  });
+}
+
+export type Refund = ReturnType<typeof useRefund>;

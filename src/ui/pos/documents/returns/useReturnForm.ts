@@ -1,0 +1,94 @@
+import { computed, proxyRefs, ref, shallowRef } from 'vue';
+import type { SaleReceipt } from '../../../../core/types/receipts';
+import { announceChange } from '../../../composables/refresh-events';
+import { useReload } from '../../../composables/useReload';
+import { formatError } from '../../../stores/format-error';
+import { usePos } from '../../../stores/pos-store';
+import {
+  type Devuelto,
+  devueltoDe,
+  goesToDamaged,
+  type LineaDevolvible,
+  lineasDevolvibles,
+  refusalOf,
+  returnLineOf,
+} from './return-portions';
+import type { ShownReturn } from './return-texts';
+import { useRefund } from './useRefund';
+
+/** A return of one sale while it is being written. It is read once: what was typed never goes by itself. */
+export function useReturnForm(saleId: string, registered: (made: ShownReturn) => void) {
+  const pos = usePos();
+  const sale = shallowRef<SaleReceipt>();
+  const lines = ref<LineaDevolvible[]>([]);
+  const note = ref('');
+  const busy = ref(false);
+  const error = ref('');
+
+  const devuelto = computed(() => devueltoDe(lines.value));
+  const refund = useRefund(
+    () => sale.value,
+    () => devuelto.value,
+  );
+
+  const { error: loadError } = useReload(
+    async () => {
+      const receipt = await pos.getReceipt('venta', saleId);
+      if (receipt?.kind !== 'venta') throw new Error('La venta no existe.');
+      lines.value = lineasDevolvibles(receipt, await pos.listReturnableLines(saleId));
+      sale.value = receipt;
+      void refund.readDrawer();
+    },
+    { dataVersion: false },
+  );
+
+  async function submit() {
+    if (busy.value || !sale.value) return;
+    error.value = refusalOf(devuelto.value) ?? '';
+    if (error.value) return;
+    busy.value = true;
+    try {
+      const { refunds, fee: restockingFee } = refund;
+      const answer = await pos.devolverVenta({
+        saleId,
+        reason: note.value.trim() || undefined,
+        lines: devuelto.value.map(returnLineOf),
+        refunds: refunds.length > 0 ? refunds : undefined,
+        restockingFee,
+      });
+      registered({
+        ...answer,
+        originalSaleId: saleId,
+        saleNumber: sale.value.number,
+        customerName: sale.value.customerName,
+        customerDoc: sale.value.customerDoc,
+        date: new Date().toISOString(),
+        total: refund.credit,
+        restockingFee,
+        refunds,
+        items: devuelto.value.map(returnedItem),
+      });
+      announceChange('sales', 'inventory');
+    } catch (failure) {
+      error.value = formatError(failure);
+    }
+    busy.value = false;
+  }
+
+  return proxyRefs({ sale, lines, devuelto, refund, note, busy, error, loadError, submit });
+}
+
+function returnedItem({ line, porcion, quantity, credit }: Devuelto): ShownReturn['items'][number] {
+  const { name, unitCode } = line.sold;
+  const lot = porcion.lot === undefined ? undefined : line.lotes[porcion.lot];
+  const goods = porcion.serials.length > 0 ? { serialNumbers: [...porcion.serials] } : lot;
+  return {
+    name,
+    unitCode,
+    quantity,
+    credit,
+    reasonCode: porcion.reasonCode,
+    damaged: goesToDamaged(porcion),
+    ...(goods && { capas: [{ quantity, ...goods }] }),
+  };
+}
