@@ -1,8 +1,9 @@
 import vue from '@vitejs/plugin-vue';
 import { defineConfig } from 'vitest/config';
+import { requestShapes } from './scripts/request-shapes.mjs';
 
 export default defineConfig({
-  plugins: [vue()],
+  plugins: [vue(), requestShapes(import.meta.dirname)],
   test: {
     silent: 'passed-only',
     projects: [

@@ -27,9 +27,11 @@ let locationId: string;
 let queue: PrintQueue | undefined;
 let terminal: Terminal;
 let page: Page;
-/** All that the host told the page, and all that the page asked of it. */
+/** All that the host told the page, all that the page asked of it, and what stood in it whenever somebody looked. */
 const told: string[] = [];
 const asked: string[] = [];
+const shown: string[] = [];
+const look = async () => shown.push(await page.locator('body').innerText());
 
 const sendNews = async () => {
   const client = new HttpSyncClient({ baseUrl: backend.url, token: 'till-2' });
@@ -97,6 +99,7 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await sendNews();
   await sellInAnotherTab(3);
   await page.getByText('1 transacciones').waitFor();
+  await look();
 
   // More than she may take out alone: Sonia consents with her PIN, without ending Ana's shift.
   await pane('Movimientos');
@@ -121,6 +124,7 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await page.getByLabel('Motivo').fill('Sencillo');
   await press('Registrar');
   await page.getByLabel('PIN').waitFor();
+  await look();
   await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');
 
@@ -129,16 +133,20 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await count.getByLabel('Efectivo contado').fill('120');
   await count.getByRole('button', { name: 'Cerrar caja' }).click();
   await count.getByText('Falta declarar saldo en yape.').waitFor();
+  await look();
   await count.getByLabel('Saldo en Yape').fill('0');
   await page.keyboard.press('Enter');
   await page.getByText('declarado al cerrar').first().waitFor();
+  await look();
   await press('Ver cierres');
   await page.getByText('1 sesiones').waitFor();
 
-  // 100 at the opening, 37.50 sold, 12.30 taken out: neither the page nor what it was told says so.
-  const whatAnaCouldSee = [await page.locator('body').innerText(), ...told].join('\n');
-  expect(whatAnaCouldSee).toContain('declarado');
-  expect(whatAnaCouldSee).not.toMatch(/125[.,]2|expectedAmount|"difference"/);
+  await look();
+
+  // 100 at the opening, 37.50 sold, 12.30 taken out: neither the page nor what it was told says what remains.
+  const found = [...shown, ...told].join('\n');
+  expect(found).toContain('"countedAmounts"');
+  expect(found).not.toMatch(/125[.,]2|expectedAmount|"difference"/);
 
   await signIn(page, SONIA);
   await openCash();
@@ -147,7 +155,7 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await press('Ver / imprimir Z');
   const report = page.getByRole('dialog', { name: 'Reporte Z · Cierre' });
   expect(await report.innerText()).toMatch(
-    /Bodega Rosita\n.*Ana Quispe[^]*Efectivo\s+S\/ 37\.50[^]*esperado\s+S\/ 125\.20[^]*contado\s+S\/ 120\.00/,
+    /Bodega Rosita\n.*Ana Quispe.*Efectivo\s+S\/ 37\.50.*esperado\s+S\/ 125\.20.*contado\s+S\/ 120\.00/s,
   );
   await page.evaluate(() => printApi.setSettings({ deviceName: 'Tickets', silent: true, autoPrint: false }));
   await report.getByRole('button', { name: 'Imprimir' }).click();

@@ -1,6 +1,7 @@
 import './styles/mostral/index.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
+import { keepTabKeyInDialogs } from './composables/dialog-tab-key';
 import { instalarNumerosSinSaltos } from './composables/numeros-sin-saltos';
 import { applyStoredTheme } from './composables/useTheme';
 import App from './shell/App.vue';
@@ -28,6 +29,7 @@ try {
   };
   app.use(createPinia());
   instalarNumerosSinSaltos();
+  keepTabKeyInDialogs();
   app.mount('#app');
 } catch (error) {
   console.error('MOUNT ERROR:', error);

@@ -15,7 +15,7 @@ const byText = (one: unknown, other: unknown) => (canonicalJson(one) < canonical
  * All that a terminal knows of the company, for comparison with another one's: every record that travels, by its table,
  * and the stock.
  */
-export function companyRecords({ adapters, tenantId }: TestShop) {
+export function companyRecords({ adapters, tenantId }: Pick<TestShop, 'adapters' | 'tenantId'>) {
   const { cartRemovals, ...travelling } = recordTables;
   const records = Object.values(travelling).map(({ name }) => [
     name,

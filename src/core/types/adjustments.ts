@@ -89,14 +89,19 @@ export interface AdjustmentReadModel {
   unidentified?: UnidentifiedCountLine[];
 }
 
-/** A count as a caller sends it: who counted, when, and the line's id are added where they lack. */
+/** A count as the window sends it. A new line gets its id, and who counted it and when. */
 export type CountLineInput = Omit<CountLine, 'lineId' | 'countedBy' | 'countedAt' | 'appliedAt'> &
-  Partial<Pick<CountLine, 'lineId' | 'countedBy' | 'countedAt'>>;
+  Partial<Pick<CountLine, 'lineId'>>;
 
-export interface AdjustmentItemInput
+export interface AdjustmentItemInput<Line = CountLineInput>
   extends Pick<AdjustmentItem, 'productId' | 'deltaBaseQty' | 'unitCost' | 'lotCode' | 'expiresAt' | 'serialNumbers'> {
-  countLines?: CountLineInput[];
+  countLines?: Line[];
 }
+
+/** With lines that somebody else may have counted before; only the core says who. */
+export type CountedItemInput = AdjustmentItemInput<
+  CountLineInput & Partial<Pick<CountLine, 'countedBy' | 'countedAt'>>
+>;
 
 export type UnidentifiedCountInput = Pick<
   UnidentifiedCountLine,

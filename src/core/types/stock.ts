@@ -173,6 +173,8 @@ export interface StockMovementResult {
   layers: InventoryLayerReadModel[];
   /** What an exit took, in order; empty for an entry. */
   consumed: LayerConsumption[];
+  /** Under standard costing, of an entry that came with its cost. */
+  variance?: CostVarianceReadModel;
 }
 
 /** What an exit took from a layer, as other terminals need it. */
@@ -186,6 +188,7 @@ export interface StockMovementRecorded {
   layers: InventoryLayerReadModel[];
   /** Events of earlier versions lack it. */
   consumed?: ConsumedSlice[];
+  variance?: CostVarianceReadModel;
 }
 
 /** How far the actual cost of goods stands from the reference. Never changed once stored. */

@@ -2,7 +2,13 @@ import { isCountReason } from '../domain/adjustments';
 import { DomainError } from '../domain/domain-error';
 import { roundQuantity } from '../domain/rounding';
 import type { Actor } from '../types/actor';
-import type { AdjustmentItem, AdjustmentItemInput, AdjustmentReadModel, AdjustmentReason } from '../types/adjustments';
+import type {
+  AdjustmentItem,
+  AdjustmentItemInput,
+  AdjustmentReadModel,
+  AdjustmentReason,
+  CountedItemInput,
+} from '../types/adjustments';
 import type { CoreContext } from '../types/context';
 import { ownRecord } from './frame';
 
@@ -11,7 +17,7 @@ export async function buildAdjustmentItems(
   core: CoreContext,
   actor: Actor,
   reason: AdjustmentReason,
-  inputs: readonly AdjustmentItemInput[],
+  inputs: readonly CountedItemInput[],
   requireCost = true,
 ): Promise<AdjustmentItem[]> {
   if (inputs.length === 0) throw new DomainError('El ajuste necesita al menos una línea.');

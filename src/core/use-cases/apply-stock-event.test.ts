@@ -9,6 +9,7 @@ import type { StockMovementReadModel, StockMovementRecorded, StockMovementResult
 import { applyLayerCosts, applyStockMovement } from './apply-stock-event';
 import { newEvent, record } from './frame';
 import { reconcileNegativeSalesForInbound } from './negative-sales';
+import { projectEvent } from './project/project-event';
 import { announceStockMovements, recordStockMovement, stockMovementEvent } from './stock-movements';
 
 const TILLS = ['till-1', 'till-2', 'till-3'];
@@ -330,6 +331,19 @@ describe('an event from elsewhere', () => {
       expect(await applyStockMovement(receiver.readModelStore, older)).toBe(false);
     }
     expect(await stockOf(receiver)).toEqual(await stockOf(sender));
+  });
+
+  it('brings along how far the goods cost from the standard', async () => {
+    const [sender, receiver] = await openTills();
+    if (!sender || !receiver) return;
+    await sender.configure({ costMethod: 'STANDARD' });
+    const event = stockMovementEvent(sender, sender.as('admin'), await entered(sender, 2));
+    const received = JSON.parse(JSON.stringify(event));
+    await projectEvent(receiver.readModelStore, received);
+    await projectEvent(receiver.readModelStore, received);
+    const variances = await receiver.readModelStore.listCostVariances('shop');
+    expect(variances).toMatchObject([{ quantity: 2, actualUnitCost: 3, varianceAmount: 6 }]);
+    expect(variances).toEqual(await sender.readModelStore.listCostVariances('shop'));
   });
 
   it('that settles a cost changes no quantity, and the later one holds', async () => {

@@ -27,6 +27,7 @@ export async function applyStockMovement(store: ReadModelStore, event: StockMove
   const { movement } = event;
   if (await store.getStockMovementById(movement.movementId)) return false;
   await store.appendStockMovements([movement]);
+  if (event.variance) await store.saveCostVariance(event.variance);
   if (movement.type === 'adjustment') return true;
 
   const change = movement.type === 'in' ? await receiveEntry(store, event) : await receiveExit(store, event);

@@ -7,10 +7,10 @@ import { esEncargado, requireLocation, requireMinimumRole } from '../domain/role
 import type { Actor, CommandBase } from '../types/actor';
 import type {
   AddAdjustmentCountLines,
-  AdjustmentItemInput,
   AdjustmentReadModel,
   CaptureCount,
   CountEvents,
+  CountedItemInput,
   CountLine,
   RemoveAdjustmentCountLine,
   ResolveUnidentified,
@@ -47,7 +47,7 @@ async function addCounted(
   core: CoreContext,
   command: CommandBase,
   document: AdjustmentReadModel,
-  inputs: readonly AdjustmentItemInput[],
+  inputs: readonly CountedItemInput[],
 ) {
   const { adjustmentId, reason } = document;
   const items = await buildAdjustmentItems(core, command.actor, reason, inputs, false);

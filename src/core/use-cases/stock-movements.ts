@@ -14,6 +14,7 @@ import type { CoreContext } from '../types/context';
 import type { DomainEvent } from '../types/events';
 import type { ProductReadModel } from '../types/products';
 import type {
+  CostVarianceReadModel,
   InventoryLayerReadModel,
   StockBalanceReadModel,
   StockMovementCommand,
@@ -75,7 +76,9 @@ export function recordStockMovement(core: CoreContext, given: StockMovementComma
     await store.saveStockBalance(balance);
     for (const layer of goods.layers) await store.saveInventoryLayer(layer);
     if (type === 'in' && config.costMethod === 'STANDARD' && request.unitCost !== undefined) {
-      await saveStandardVariance(core, movement, request.unitCost, product);
+      const variance = standardVariance(core, movement, request.unitCost, product);
+      await store.saveCostVariance(variance);
+      return { movement, balance, ...goods, variance };
     }
     return { movement, balance, ...goods };
   });
@@ -85,7 +88,7 @@ export function recordStockMovement(core: CoreContext, given: StockMovementComma
 export const stockMovementEvent = (
   core: CoreContext,
   command: { actor: Actor; terminalId: string },
-  { movement, balance, layers, consumed }: StockMovementResult,
+  { movement, balance, layers, consumed, variance }: StockMovementResult,
 ): DomainEvent<StockMovementRecorded> =>
   newEvent(core, command, {
     aggregateId: movement.movementId,
@@ -97,6 +100,7 @@ export const stockMovementEvent = (
       balance,
       layers,
       consumed: consumed.map(({ layerId, quantity, serialNumbers }) => ({ layerId, quantity, serialNumbers })),
+      ...(variance && { variance }),
     },
   });
 
@@ -358,25 +362,23 @@ function costOut(movement: StockMovementReadModel, { consumed, layers }: Taken<u
 }
 
 /** Under standard costing every costed entry tells how far it stood from the standard. */
-async function saveStandardVariance(
+const standardVariance = (
   core: CoreContext,
   movement: StockMovementReadModel,
   unitCost: number,
   product: ProductReadModel,
-) {
-  await core.readModelStore.saveCostVariance({
-    tenantId: movement.tenantId,
-    varianceId: core.idGenerator.nextId(),
-    movementId: movement.movementId,
-    productId: movement.productId,
-    locationId: movement.locationId,
-    sourceType: movement.sourceType,
-    sourceId: movement.sourceId,
-    quantity: movement.quantity,
-    standardUnitCost: roundQuantity(product.standardCost),
-    actualUnitCost: roundQuantity(unitCost),
-    varianceAmount: roundMoney((unitCost - product.standardCost) * movement.quantity),
-    createdAt: movement.createdAt,
-    createdBy: movement.createdBy,
-  });
-}
+): CostVarianceReadModel => ({
+  tenantId: movement.tenantId,
+  varianceId: core.idGenerator.nextId(),
+  movementId: movement.movementId,
+  productId: movement.productId,
+  locationId: movement.locationId,
+  sourceType: movement.sourceType,
+  sourceId: movement.sourceId,
+  quantity: movement.quantity,
+  standardUnitCost: roundQuantity(product.standardCost),
+  actualUnitCost: roundQuantity(unitCost),
+  varianceAmount: roundMoney((unitCost - product.standardCost) * movement.quantity),
+  createdAt: movement.createdAt,
+  createdBy: movement.createdBy,
+});

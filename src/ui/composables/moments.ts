@@ -34,6 +34,9 @@ export function momento(instant: string | null | undefined) {
   return Number.isNaN(time) ? instant : clockOf(shopZone()).format(time);
 }
 
+/** Without the year, for what waits at the counter: "05/03, 21:30". */
+export const momentoCorto = (instant: string | null | undefined) => momento(instant).replace(/\/\d{4},/, ',');
+
 /** The day alone: "05/03/2025". */
 export const diaDe = (instant: string | null | undefined) => momento(instant).split(',')[0] ?? '';
 

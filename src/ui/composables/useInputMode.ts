@@ -1,4 +1,5 @@
 import { computed, readonly, ref } from 'vue';
+import { recall, remember } from './terminal-memory';
 
 export type InputPref = 'auto' | 'keyboard' | 'touch';
 
@@ -22,12 +23,8 @@ let started = false;
 function start() {
   if (started) return;
   started = true;
-  try {
-    const stored = localStorage.getItem(STORED_AS);
-    if (isPref(stored)) pref.value = stored;
-  } catch {
-    // Without storage the pointer decides.
-  }
+  const stored = recall(STORED_AS);
+  if (isPref(stored)) pref.value = stored;
   const coarsePointer = window.matchMedia('(pointer: coarse)');
   const follow = () => {
     monitor.value = coarsePointer.matches ? 'touch' : 'keyboard';
@@ -47,11 +44,7 @@ export function useInputMode() {
     setMode(mode: InputPref) {
       pref.value = mode;
       publish();
-      try {
-        localStorage.setItem(STORED_AS, mode);
-      } catch {
-        // The choice holds until the window closes.
-      }
+      remember(STORED_AS, mode);
     },
   };
 }

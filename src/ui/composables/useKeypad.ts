@@ -1,16 +1,9 @@
 import { computed, reactive, ref, shallowRef } from 'vue';
 import { textAfterKey } from './keypad-rules';
+import { recall, remember } from './terminal-memory';
 import { useInputMode } from './useInputMode';
 
 const STORED_AS = 'pos-numkeypad';
-
-function storedPreference() {
-  try {
-    return localStorage.getItem(STORED_AS) !== 'off';
-  } catch {
-    return true;
-  }
-}
 
 /** The field that the keypad writes into. */
 const el = shallowRef<HTMLInputElement>();
@@ -20,7 +13,7 @@ const value = ref('');
 /** Where the field stands in the window. */
 const rect = shallowRef<DOMRect>();
 /** Whether this terminal uses the keypad at all. */
-const on = ref(storedPreference());
+const on = ref(recall(STORED_AS) !== 'off');
 
 const isTouch = computed(() => useInputMode().resolved.value === 'touch');
 const enabled = computed(() => isTouch.value && on.value);
@@ -30,11 +23,7 @@ let ownInputMode: string | null = null;
 
 function togglePref() {
   on.value = !on.value;
-  try {
-    localStorage.setItem(STORED_AS, on.value ? 'on' : 'off');
-  } catch {
-    // The choice holds until the window closes.
-  }
+  remember(STORED_AS, on.value ? 'on' : 'off');
 }
 
 function bind(input: HTMLInputElement, caption: string) {

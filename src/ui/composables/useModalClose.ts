@@ -1,4 +1,4 @@
-import { getCurrentInstance, onBeforeUnmount, onMounted, ref, watch } from 'vue';
+import { getCurrentInstance, nextTick, onBeforeUnmount, onMounted, ref, watch } from 'vue';
 
 interface OpenDialog {
   close: () => void;
@@ -18,15 +18,22 @@ function closeTopmost(event: KeyboardEvent) {
   topmost.close();
 }
 
-/** Gives Escape to this dialog until the returned function is called, or another dialog opens above it. */
+/**
+ * Gives Escape to this dialog until the returned function is called, or another dialog opens above it. Who works by
+ * keyboard goes on afterwards where the dialog called them away.
+ */
 export function pushModalClose(close: () => void, inFront = () => true) {
   const dialog: OpenDialog = { close, inFront };
   if (openDialogs.length === 0) window.addEventListener('keydown', closeTopmost, true);
   openDialogs.push(dialog);
+  const calledAwayFrom = document.querySelector<HTMLElement>(':focus-visible');
   return () => {
     const position = openDialogs.indexOf(dialog);
     if (position >= 0) openDialogs.splice(position, 1);
     if (openDialogs.length === 0) window.removeEventListener('keydown', closeTopmost, true);
+    void nextTick().then(() => {
+      if (document.activeElement === document.body) calledAwayFrom?.focus();
+    });
   };
 }
 

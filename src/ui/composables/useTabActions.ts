@@ -80,6 +80,7 @@ const actions = {
   openCorregirVenta: telling(tabs.openCorregirVenta),
   openVentaEdit: telling(tabs.openVentaEdit),
   openDevolucion: telling(tabs.openDevolucion),
+  openDevolucionNueva: telling(tabs.openDevolucionNueva),
   openDevolucionVer: telling(tabs.openDevolucionVer),
   openDevolucionProveedor: telling(tabs.openDevolucionProveedor),
   openNotaCreditoProveedor: telling(tabs.openNotaCreditoProveedor),

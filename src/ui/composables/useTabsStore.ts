@@ -132,8 +132,9 @@ const openers = {
     const open = bringToFront('receipt', (_, tab) => tab.rkey === rkey);
     return open ?? newDoc('receipt', { rkey, title: data?.label, data });
   },
+  /** Tills without a series of their own number alike, so the number alone may be another customer's advance. */
   openAdelanto: (saleId: string, numero: string, extra?: TabData) =>
-    openDocument('adelanto', { numero }, { title: numero, data: { ...extra, saleId } }),
+    openDocument('adelanto', { saleId, numero }, { title: numero, data: extra }),
   openCompensacion: (settlementId: string, numero: string) =>
     openDocument('compensacion', { settlementId }, { title: `Compensación ${numero}`, data: { numero } }),
   openCierreDetalle: (sessionId: string, extra?: DocumentOptions) =>

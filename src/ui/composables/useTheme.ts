@@ -1,4 +1,5 @@
 import { readonly, ref } from 'vue';
+import { recall, remember } from './terminal-memory';
 
 const LABELS = { light: 'Claro', dim: 'Tenue', dark: 'Oscuro' };
 type Theme = keyof typeof LABELS;
@@ -17,13 +18,9 @@ function show(skin: Theme) {
 
 /** Puts the skin chosen last in force, before anything draws. */
 export function applyStoredTheme() {
-  try {
-    const stored = localStorage.getItem(STORED_AS);
-    // A name that no skin has would leave the window without colours.
-    if (stored) show(isTheme(stored) ? stored : 'light');
-  } catch {
-    // Without storage the page's own skin stays.
-  }
+  const stored = recall(STORED_AS);
+  // A name that no skin has would leave the window without colours.
+  if (stored) show(isTheme(stored) ? stored : 'light');
 }
 
 export function useTheme() {
@@ -32,11 +29,7 @@ export function useTheme() {
     label: (skin: string = theme.value) => (isTheme(skin) ? LABELS[skin] : skin),
     cycle() {
       show(THEMES[(THEMES.indexOf(theme.value) + 1) % THEMES.length] ?? 'light');
-      try {
-        localStorage.setItem(STORED_AS, theme.value);
-      } catch {
-        // The choice holds until the window closes.
-      }
+      remember(STORED_AS, theme.value);
     },
   };
 }

@@ -27,7 +27,7 @@ export function useCashTakeover() {
     if (pos.activeWorker?.userId === userId) takeOver(answer ?? undefined);
   }
 
-  watch(() => pos.activeWorker?.userId, refresh);
+  watch([() => pos.activeWorker?.userId, () => pos.workspace], refresh);
   let timer: ReturnType<typeof setInterval> | undefined;
   onMounted(() => {
     void refresh();

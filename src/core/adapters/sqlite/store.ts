@@ -65,16 +65,19 @@ export function storeOn(db: Database): SqliteCoreStore {
 function documentCounters(sql: Statements): DocumentCounters {
   return {
     async nextDocumentNumber(tenantId, docType, series) {
-      const counter = sql.first<{ last_number: number }>(
+      const counter = [tenantId, docType, series] as const;
+      sql.run(
         `INSERT INTO core_document_counters (tenant_id, doc_type, terminal_id, last_number) VALUES (?, ?, ?, 1)
-         ON CONFLICT (tenant_id, doc_type, terminal_id) DO UPDATE SET last_number = last_number + 1
-         RETURNING last_number`,
-        tenantId,
-        docType,
-        series,
+         ON CONFLICT (tenant_id, doc_type, terminal_id) DO UPDATE SET last_number = last_number + 1`,
+        ...counter,
       );
-      if (!counter) throw new Error('The document counter gave no number.');
-      return counter.last_number;
+      // RETURNING would open a temporary file each time.
+      const taken = sql.first<{ last_number: number }>(
+        'SELECT last_number FROM core_document_counters WHERE tenant_id = ? AND doc_type = ? AND terminal_id = ?',
+        ...counter,
+      );
+      if (!taken) throw new Error('The document counter gave no number.');
+      return taken.last_number;
     },
     async observeDocumentNumber(tenantId, docType, series, number) {
       sql.run(

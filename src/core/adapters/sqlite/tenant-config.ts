@@ -116,25 +116,36 @@ const SAVE = `INSERT INTO core_tenant_config (${columns.join(', ')}) VALUES (${c
   WHERE excluded.updated_at >= core_tenant_config.updated_at`;
 
 export function tenantConfigStore(sql: Statements): Required<TenantConfigStore> {
+  /** As last read, with its version: every line of a sale asks for the configuration, and a logo may lie in it. */
+  const known = new Map<string, { version: string; config: TenantConfig }>();
+
+  const versionOf = (tenantId: string) =>
+    sql.first<{ updated_at: string }>('SELECT updated_at FROM core_tenant_config WHERE tenant_id = ?', tenantId)
+      ?.updated_at;
+
+  function read(tenantId: string) {
+    const row = sql.first<Record<string, SqlValue>>('SELECT * FROM core_tenant_config WHERE tenant_id = ?', tenantId);
+    const present = fields
+      .map(({ name, column, read }) => [name, read(row?.[column] ?? null)])
+      .filter(([, value]) => value !== undefined);
+    return Object.fromEntries(present) as TenantConfig;
+  }
+
   return {
     async getByTenantId(tenantId) {
-      const row = sql.first<Record<string, SqlValue>>('SELECT * FROM core_tenant_config WHERE tenant_id = ?', tenantId);
-      if (!row) return null;
-      const present = fields
-        .map(({ name, column, read }) => [name, read(row[column] ?? null)])
-        .filter(([, value]) => value !== undefined);
-      return Object.fromEntries(present) as TenantConfig;
+      const version = versionOf(tenantId);
+      if (version === undefined) return null;
+      const kept = known.get(tenantId);
+      if (kept?.version === version) return kept.config;
+      const config = read(tenantId);
+      known.set(tenantId, { version, config });
+      return config;
     },
     async saveTenantConfig(config, version = new Date().toISOString()) {
+      known.delete(config.tenantId);
       const values = fields.map(({ name, write }) => write(config[name as keyof TenantConfig]));
       sql.run(SAVE, ...values, version);
     },
-    async getVersion(tenantId) {
-      const row = sql.first<{ updated_at: string }>(
-        'SELECT updated_at FROM core_tenant_config WHERE tenant_id = ?',
-        tenantId,
-      );
-      return row?.updated_at || null;
-    },
+    getVersion: async (tenantId) => versionOf(tenantId) || null,
   };
 }

@@ -25,7 +25,7 @@ import type { PackingTable, Request } from './form';
 export interface CountsOperations {
   listAdjustments(): AdjustmentReadModel[];
   getAdjustment(adjustmentId: string): AdjustmentReadModel | null;
-  createAdjustment(adjustment: Request<CreateAdjustment>): AdjustmentReadModel;
+  createAdjustment(adjustment: Request<CreateAdjustment, 'recountOf'>): AdjustmentReadModel;
   submitAdjustment(adjustment: Request<SubmitAdjustment>): AdjustmentReadModel;
   approveAdjustment(adjustment: Request<AdjustmentCommand>): AdjustmentReadModel;
   rejectAdjustment(adjustment: Request<RejectAdjustment>): AdjustmentReadModel;

@@ -22,8 +22,8 @@ export interface FiscalOperations {
   fiscalInvoicingEnabled(): boolean | null;
   /** The page where customers look up their documents. */
   fiscalPortalUrl(): string | null;
-  /** Whether this terminal numbers such documents itself; without a kind: any of the two. */
-  fiscalTerminalNumbers(tipo?: 'boleta' | 'factura'): boolean;
+  /** Whether this terminal numbers such documents itself; of any kind but "boleta" and "factura": any of the two. */
+  fiscalTerminalNumbers(tipo?: string): boolean;
   abrirPortalFiscal(): PortalOpened;
   consultarRucFiscal(ruc: string): RucData | LookupPending | null;
   consultarDniFiscal(dni: string): DniData | LookupPending | null;

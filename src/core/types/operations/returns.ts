@@ -11,7 +11,7 @@ export interface ReturnsOperations {
   listReturnableSales(): ReturnableSale[];
   listReturnableLines(saleId: string): LineaDevolvibleView[];
   devolverVenta(
-    saleReturn: Request<DevolverVentaCommand>,
+    saleReturn: Request<DevolverVentaCommand, 'aplicadoAVenta'>,
   ): Pick<SaleReturnReadModel, 'storeCreditVoucher' | 'documentNumber'>;
   corregirVenta(correction: Request<CorregirVentaCommand>): CorreccionDeVenta;
   /** Newest first; with an id only that one. */

@@ -12,8 +12,8 @@ import type { PackingTable, Request } from './form';
 export interface TransfersOperations {
   /** The latest hundred and, however old, all that are still on the road; newest first. */
   listTransfers(): TransferReadModel[];
-  transferStock(transfer: Request<TransferStock, 'derivedFrom'>): TransferDone;
-  shipTransfer(transfer: Request<TransferStock, 'derivedFrom'>): TransferReadModel;
+  transferStock(transfer: Request<TransferStock, 'derivedFrom' | 'restock'>): TransferDone;
+  shipTransfer(transfer: Request<TransferStock, 'derivedFrom' | 'restock'>): TransferReadModel;
   receiveTransfer(receipt: Request<ReceiveTransfer>): TransferReadModel;
   cancelTransfer(cancellation: Request<CancelTransfer>): TransferReadModel;
   getInterSiteAccount(period?: Request<InterSiteAccountQuery>): InterSitePairRow[];

@@ -61,24 +61,27 @@ export const layersOf = (event: DomainEvent) =>
 
 const SLICE: Expected<ConsumedSlice> = { layerId: 'text', quantity: 'number' };
 
+const VARIANCE: Expected<CostVarianceReadModel> = {
+  varianceId: 'text',
+  productId: 'text',
+  quantity: 'number',
+  varianceAmount: 'number',
+  createdAt: 'text',
+};
+
 /** Goods that moved on another terminal, owned or consigned. */
 export const stockMoved: Projector = (store, event) =>
   applyStockMovement(store, {
     movement: movementOf(memberOf(event, 'movement'), event),
     layers: layersOf(event),
     consumed: memberOf(event, 'consumed') ? listOf(event, 'consumed').map((slice) => read(slice, SLICE)) : undefined,
+    variance: memberOf(event, 'variance') ? wholeRecord(memberOf(event, 'variance'), VARIANCE, event) : undefined,
   });
 
 /** What a cost that came after the goods changed in the books: no goods move. */
 export function lateCostsOf(event: DomainEvent) {
   const movements = listOf(event, 'revaluationMovements').map((movement) => movementOf(movement, event));
-  const variances = listOf(event, 'variances').map((variance) =>
-    wholeRecord<CostVarianceReadModel>(
-      variance,
-      { varianceId: 'text', productId: 'text', quantity: 'number', varianceAmount: 'number', createdAt: 'text' },
-      event,
-    ),
-  );
+  const variances = listOf(event, 'variances').map((variance) => wholeRecord(variance, VARIANCE, event));
   return async (store: ReadModelStore) => {
     await store.appendStockMovements(movements);
     for (const variance of variances) await store.saveCostVariance(variance);

@@ -17,6 +17,8 @@ export interface BackendRequest {
 /** One request to the company's backend; fails only when no answer came. */
 export function askBackend(connection: BackendConnection, path: string, request: BackendRequest = {}) {
   const { method = 'GET', body, timeoutMs, fetchImpl = fetch } = request;
+  // An id of dots alone would climb to another address.
+  if (/\/\.{1,2}(?=[/?]|$)/.test(path)) throw new Error('La dirección no es válida.');
   return fetchImpl(connection.baseUrl.replace(/\/+$/, '') + path, {
     method,
     // Neither the token nor the shop's data go anywhere else than to the address in the settings.

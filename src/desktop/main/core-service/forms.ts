@@ -2,6 +2,7 @@ import type { Actor } from '../../../core/types/actor';
 import type { CoreContext } from '../../../core/types/context';
 import type { ReadModelStore } from '../../../core/types/read-model-store';
 import type { CoreService } from './core-service';
+import { requireOwnRecords } from './own-records';
 
 /*
  * The few forms that nearly all operations take. Each adds what only the host knows; a field of the same name in the
@@ -18,14 +19,17 @@ export interface SignedWithSeries extends Signed {
   terminalSeries: string;
 }
 
-/** Signs a command for the worker on shift at the moment it is issued. */
-export const signed = async (service: CoreService): Promise<Signed> => ({
-  actor: await service.commandActor(),
-  terminalId: service.terminalId,
-});
+/** What the window asks for, signed for the worker on shift at the moment it is issued. */
+export async function signed<Asked extends object>(service: CoreService, request: Asked): Promise<Asked & Signed> {
+  requireOwnRecords(service, request);
+  return { ...request, actor: await service.commandActor(), terminalId: service.terminalId };
+}
 
-export const signedWithSeries = async (service: CoreService): Promise<SignedWithSeries> => ({
-  ...(await signed(service)),
+export const signedWithSeries = async <Asked extends object>(
+  service: CoreService,
+  request: Asked,
+): Promise<Asked & SignedWithSeries> => ({
+  ...(await signed(service, request)),
   terminalSeries: service.terminalSeries,
 });
 
@@ -69,7 +73,7 @@ export const command =
     run: (core: CoreContext, command: Command) => Promise<Answer>,
   ) =>
   async (request: Omit<Command, keyof SignedWithSeries>) =>
-    run(service.requireContext(), { ...request, ...(await signed(service)) } as Command);
+    run(service.requireContext(), (await signed(service, request)) as Command);
 
 /** A command that numbers a document with this terminal's series. */
 export const commandWithSeries =
@@ -78,7 +82,7 @@ export const commandWithSeries =
     run: (core: CoreContext, command: Command) => Promise<Answer>,
   ) =>
   async (request: Omit<Command, keyof SignedWithSeries>) =>
-    run(service.requireContext(), { ...request, ...(await signedWithSeries(service)) } as Command);
+    run(service.requireContext(), (await signedWithSeries(service, request)) as Command);
 
 /** A command about one record, of which the window sends only the id. */
 export const idCommand =
@@ -88,7 +92,7 @@ export const idCommand =
     run: (core: CoreContext, command: Signed & Record<Field, string>) => Promise<Answer>,
   ) =>
   async (id: string) =>
-    run(service.requireContext(), { ...(await signed(service)), [field]: id } as Signed & Record<Field, string>);
+    run(service.requireContext(), await signed(service, { [field]: id } as Record<Field, string>));
 
 /** A supervisor's consent counts only from somebody who confirmed with their PIN at this terminal. */
 export function confirmed<Field extends string, Sent extends { [Name in Field]?: string }>(

@@ -60,7 +60,7 @@ export function buildXReport(shift: XShift, { biz, cashier = '—', money }: Rep
       [strong('Ventas totales', money(sales.total)), ...advancesRow(advances, money), ...voidsRow(voids, money)],
       ...balances.map((balance) => balanceSection(balance, ledger, money, drawers.length === 1)),
       // With several drawers the count at the close is one: all their cash.
-      drawers.length > 1 ? [strong('Efectivo esperado', money(expected))] : [],
+      drawers.length > 1 ? [strong('Esperado en el cajón', money(expected))] : [],
     ],
     foot: `${sales.count} transacciones · Caja en turno`,
   };

@@ -20,8 +20,8 @@ export interface Payee {
 }
 
 interface PayeeRecords {
-  suppliers: readonly SupplierReadModel[];
-  balances: readonly SupplierApRow[];
+  suppliers: readonly Pick<SupplierReadModel, 'supplierId' | 'name'>[];
+  balances: readonly Pick<SupplierApRow, 'supplierId' | 'balance'>[];
   orders: readonly PurchaseOrderReadModel[];
   invoices: readonly SupplierInvoiceReadModel[];
   payments: readonly SupplierPaymentReadModel[];

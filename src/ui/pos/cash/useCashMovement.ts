@@ -131,16 +131,15 @@ export function useCashMovement(sessionId: () => string, containers: Containers,
       const review = withoutApproval ? ' — queda PENDIENTE de revisión de un supervisor' : '';
       return `Pago a ${supplier} registrado${review}.`;
     }
-    const movement: CashMovementInput = { type: form.type, amount: amount.value, reason, methodCode, reference };
-    if (ofContainers.value && container.value) {
-      const { code, label, deposit } = container.value;
-      Object.assign(movement, {
-        concept: 'envases',
-        envase: { code, label, deposit, quantity: Number(form.quantity) },
-      });
-    }
+    const movement = { type: form.type, amount: amount.value, reason, methodCode, reference, ...containerLine() };
     await pos.addCashMovement({ sessionId: sessionId(), movement, authorizedBy });
     return 'Movimiento registrado.';
+  }
+
+  function containerLine(): Pick<CashMovementInput, 'concept' | 'envase'> {
+    if (!ofContainers.value || !container.value) return {};
+    const { code, label, deposit } = container.value;
+    return { concept: 'envases', envase: { code, label, deposit, quantity: Number(form.quantity) } };
   }
 
   let running = Promise.resolve();

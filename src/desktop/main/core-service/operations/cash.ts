@@ -42,8 +42,7 @@ export const cash = (service: CoreService): Asynchronous<CashOperations> => ({
   getEnvasesEnLaCalle: actorQuery(service, getEnvasesEnLaCalle),
   registrarBorradoCarrito: async (removal) =>
     registrarBorradoDeCarrito(service.requireContext(), {
-      ...removal,
-      ...(await signed(service)),
+      ...(await signed(service, removal)),
       locationId: service.locationId || undefined,
     }),
 });

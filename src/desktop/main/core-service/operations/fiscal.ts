@@ -16,7 +16,7 @@ export const fiscal = (service: CoreService): Asynchronous<FiscalOperations> => 
   fiscalPortalUrl: async () => service.sync.fiscal.portalUrl,
   async fiscalTerminalNumbers(tipo) {
     const config = await service.requireContext().tenantConfigStore.getByTenantId(service.tenantId);
-    const kinds = tipo === 'boleta' || tipo === 'factura' ? [tipo] : (['boleta', 'factura'] as const);
+    const kinds = tipo === 'boleta' || tipo === 'factura' ? ([tipo] as const) : (['boleta', 'factura'] as const);
     return kinds.some((kind) => resolveFiscalSeries(config?.emissionPoints, service.terminalId, kind) !== undefined);
   },
   abrirPortalFiscal: ofTerminal(service, abrirPortalFiscal),

@@ -39,12 +39,12 @@ export const inventory = (service: CoreService): Asynchronous<InventoryOperation
     ]),
     async recordStockEntry(entry) {
       const locationId = service.requireBoundLocation();
-      const complete = { ...entry, ...(await signed(service)), locationId };
+      const complete = await signed(service, { ...entry, locationId });
       return (await recordStockEntry(service.requireContext(), complete)).balance;
     },
     async recordStockExit(exit) {
       const locationId = exit.locationId || service.requireBoundLocation();
-      const complete = { ...exit, ...(await signed(service)), locationId };
+      const complete = await signed(service, { ...exit, locationId });
       return (await recordStockExit(service.requireContext(), complete)).balance;
     },
     suggestStorageLocations: actorQuery(service, suggestStorageLocations),

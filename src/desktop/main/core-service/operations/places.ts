@@ -22,7 +22,7 @@ import { command, idCommand, raising, signed, silent, tenantQuery } from '../for
 export const places = (service: CoreService): Asynchronous<PlacesOperations> => ({
   listLocations: tenantQuery(service, listLocations),
   async createLocation(request) {
-    const location = await createLocation(service.requireContext(), { ...request, ...(await signed(service)) });
+    const location = await createLocation(service.requireContext(), await signed(service, request));
     bindFirstLocation(service, location);
     return location;
   },
@@ -35,6 +35,6 @@ export const places = (service: CoreService): Asynchronous<PlacesOperations> => 
   deactivateSite: idCommand(service, 'siteId', deactivateSite),
   activateSite: idCommand(service, 'siteId', activateSite),
   assignLocationToSite: raising(service, async (locationId, siteId) =>
-    assignLocationToSite(service.requireContext(), { locationId, siteId, ...(await signed(service)) }),
+    assignLocationToSite(service.requireContext(), await signed(service, { locationId, siteId })),
   ),
 });

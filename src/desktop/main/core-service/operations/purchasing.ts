@@ -129,11 +129,11 @@ const receiving =
   async (request: Omit<Command, keyof SignedWithSeries | 'locationId'> & { locationId?: string }) => {
     const message = 'No estás habilitado para recibir en ese almacén.';
     const locationId = service.resolveOpLocation(request.locationId, message);
-    const complete = { ...request, ...(await signedWithSeries(service)), locationId };
+    const complete = await signedWithSeries(service, { ...request, locationId });
     return run(service.requireContext(), complete as Command);
   };
 
 const endOrder =
   (service: CoreService, run: (core: CoreContext, command: EndPurchaseOrder) => Promise<PurchaseOrderReadModel>) =>
   async (purchaseOrderId: string, reason: string) =>
-    run(service.requireContext(), { purchaseOrderId, reason, ...(await signed(service)) });
+    run(service.requireContext(), await signed(service, { purchaseOrderId, reason }));

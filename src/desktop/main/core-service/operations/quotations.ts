@@ -20,17 +20,16 @@ export const quotations = (service: CoreService): Asynchronous<QuotationsOperati
   ),
   async createQuotation(request) {
     return createQuotation(service.requireContext(), {
-      ...confirmed(service, request, 'priceAuthorizedBy'),
-      ...(await signedWithSeries(service)),
+      ...(await signedWithSeries(service, confirmed(service, request, 'priceAuthorizedBy'))),
       locationId: service.requireBoundLocation(),
     });
   },
   updateQuotation: (request) => command(service, updateQuotation)(confirmed(service, request, 'priceAuthorizedBy')),
   markQuotationSent: idCommand(service, 'quotationId', markQuotationSent),
   acceptQuotation: async (quotationId) =>
-    acceptQuotation(service.requireContext(), { quotationId, by: 'business', ...(await signed(service)) }),
+    acceptQuotation(service.requireContext(), await signed(service, { quotationId, by: 'business' as const })),
   cancelQuotation: async (quotationId, reason) =>
-    cancelQuotation(service.requireContext(), { quotationId, reason, ...(await signed(service)) }),
+    cancelQuotation(service.requireContext(), await signed(service, { quotationId, reason })),
   async enlaceDeCotizacion(quotationId) {
     const { publicToken } = await getQuotation(service.requireContext(), service.actor, quotationId);
     return enlacePublicoDeCotizacion(service.backendUrl || service.options.defaultBackendUrl, publicToken);

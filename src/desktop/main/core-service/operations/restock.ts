@@ -31,9 +31,9 @@ export const restock = (service: CoreService): Asynchronous<RestockOperations> =
   saveReorderDraft: command(service, saveReorderDraft),
   deleteReorderDraft: command(service, deleteReorderDraft),
   generateReorderPurchaseOrders: async () =>
-    generateReorderPurchaseOrders(service.requireContext(), await signed(service)),
+    generateReorderPurchaseOrders(service.requireContext(), await signed(service, {})),
   getTransferSuggestions: tenantQuery(service, getTransferSuggestions),
-  generateReorderTransfers: async () => generateReorderTransfers(service.requireContext(), await signed(service)),
+  generateReorderTransfers: async () => generateReorderTransfers(service.requireContext(), await signed(service, {})),
 
   getStoreRestockList: async (siteId) =>
     getStoreRestockList(service.requireContext(), { actor: service.actor, siteId }),
@@ -44,8 +44,7 @@ export const restock = (service: CoreService): Asynchronous<RestockOperations> =
     const supervisor =
       supervisorAuth && (await authorizeBySupervisor(service, supervisorAuth.cashierId, supervisorAuth.pin));
     return completeStoreRestock(service.requireContext(), {
-      ...round,
-      ...(await signed(service)),
+      ...(await signed(service, round)),
       // Nobody else's word counts, whatever the window sent.
       authorizedBy: supervisor?.userId,
     });

@@ -13,8 +13,7 @@ export const sales = (service: CoreService): Asynchronous<SalesOperations> => ({
   /** The window can't choose from which location it sells. */
   async createSale(request) {
     return createSale(service.requireContext(), {
-      ...confirmed(service, request, 'priceAuthorizedBy'),
-      ...(await signedWithSeries(service)),
+      ...(await signedWithSeries(service, confirmed(service, request, 'priceAuthorizedBy'))),
       locationId: service.requireBoundLocation(),
     });
   },

@@ -10,7 +10,7 @@ export const settings = (service: CoreService): Asynchronous<SettingsOperations>
   getTenantConfig: async () => service.requireContext().tenantConfigStore.getByTenantId(service.tenantId),
   updatePaymentMethods: raising(service, async (paymentMethods) => {
     const core = service.requireContext();
-    const config = await updatePaymentMethods(core, { paymentMethods, ...(await signed(service)) });
+    const config = await updatePaymentMethods(core, await signed(service, { paymentMethods }));
     service.adoptTenantConfig(config);
     return config;
   }),

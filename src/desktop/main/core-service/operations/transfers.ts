@@ -16,13 +16,13 @@ const SHOWN_TRANSFERS = 100;
 
 export const transfers = (service: CoreService): Asynchronous<TransfersOperations> => {
   const dispatch = <Answer>(run: (core: CoreContext, command: TransferStock) => Promise<Answer>) =>
-    raising(service, async (request: Request<TransferStock, 'derivedFrom'>) => {
+    raising(service, async (request: Request<TransferStock, 'derivedFrom' | 'restock'>) => {
       service.assertLocationAllowed(
         request.sourceLocationId,
         'No estás habilitado para despachar desde ese almacén de origen.',
       );
       // Only the core's own commands make transfers for another document, which lifts the checks on the worker.
-      const transfer = { ...request, ...(await signedWithSeries(service)), derivedFrom: undefined };
+      const transfer = { ...(await signedWithSeries(service, request)), derivedFrom: undefined };
       return run(service.requireContext(), transfer);
     });
   return {

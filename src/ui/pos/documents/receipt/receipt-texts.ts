@@ -1,3 +1,4 @@
+import { RETURN_REASONS } from '../../../../core/domain/sale-returns';
 import type { ReceiptFiscal } from '../../../../core/types/fiscal';
 import type { PurchaseStatus } from '../../../../core/types/purchases';
 import type { ReceiptKind, SaleReceipt } from '../../../../core/types/receipts';
@@ -90,12 +91,6 @@ export const TRANSFER_STATUS: Readonly<Record<TransferStatus, string>> = {
   cancelled: 'Anulado',
 };
 
-const RETURN_REASONS: Readonly<Record<string, string>> = {
-  changed_mind: 'Se arrepintió',
-  wrong_item: 'Producto equivocado',
-  defective: 'Defectuoso',
-  damaged: 'Dañado',
-  other: 'Otro',
-};
+const REASONS: Readonly<Record<string, { label: string } | undefined>> = RETURN_REASONS;
 
-export const returnReason = (code: string | undefined) => (code ? (RETURN_REASONS[code] ?? code) : '—');
+export const returnReason = (code: string | undefined) => (code ? (REASONS[code]?.label ?? code) : '—');

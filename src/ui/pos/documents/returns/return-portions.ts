@@ -64,8 +64,10 @@ const sumQuantity = (line: LineaDevolvible, porciones: readonly Porcion[]) =>
   roundQuantity(porciones.reduce((sum, porcion) => sum + quantityOf(line, porcion), 0));
 
 /** What the line's other portions leave for this one. */
-export const roomFor = (line: LineaDevolvible, porcion: Porcion) =>
-  Math.max(0, roundQuantity(line.max - sumQuantity(line, line.porciones.filter(({ key }) => key !== porcion.key))));
+export function roomFor(line: LineaDevolvible, porcion: Porcion) {
+  const others = line.porciones.filter(({ key }) => key !== porcion.key);
+  return Math.max(0, roundQuantity(line.max - sumQuantity(line, others)));
+}
 
 export const goesToDamaged = ({ restock, reasonCode }: Porcion) =>
   restock === undefined ? RETURN_REASONS[reasonCode].damaged : !restock;

@@ -1,33 +1,31 @@
 import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/payment-methods';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
-import { RETURN_REASONS, refundsOf } from '../../../../core/domain/sale-returns';
+import { refundsOf } from '../../../../core/domain/sale-returns';
 import type { MethodAmount } from '../../../../core/types/cash';
 import type { SaleReturnListItem, SaleReturnListRow } from '../../../../core/types/sale-lists';
 import { momento } from '../../../composables/moments';
 import { paymentLook } from '../../../composables/payment-looks';
 import { usePos } from '../../../stores/pos-store';
+import { returnReason } from '../receipt/receipt-texts';
 
 /**
  * A return as its receipt shows it. The stored row has everything; right after the registration, or from a sale's
  * receipt, some of it is still on its way.
  */
 export interface ShownReturn
-  extends Partial<Omit<SaleReturnListRow, 'items'>>,
-    Pick<SaleReturnListRow, 'originalSaleId' | 'saleNumber' | 'date' | 'total'> {
+  extends Pick<SaleReturnListRow, KnownAtOnce>,
+    Partial<Omit<SaleReturnListRow, KnownAtOnce | 'items'>> {
   items: (Partial<SaleReturnListItem> & Pick<SaleReturnListItem, 'name' | 'unitCode' | 'quantity' | 'credit'>)[];
 }
 
+type KnownAtOnce = 'originalSaleId' | 'saleNumber' | 'date' | 'total';
+
 type Refunded = Pick<ShownReturn, 'refunds' | 'refundMethod' | 'refundAmount'>;
 
-const reasonLabel = (code: string) => Object.entries(RETURN_REASONS).find(([known]) => known === code)?.[1].label ?? code;
-
-export const reasonText = (code: string | undefined) => (code ? reasonLabel(code) : '—');
-
 /** The one reason of a return; older ones tell it only line by line. */
-export function reasonOf({ reasonCode, items }: Pick<ShownReturn, 'reasonCode'> & { items: { reasonCode?: string }[] }) {
-  if (reasonCode) return reasonLabel(reasonCode);
-  const reasons = new Set(items.flatMap((item) => item.reasonCode ?? []));
-  return reasons.size > 1 ? 'Varios' : reasonText([...reasons][0]);
+export function reasonOf({ reasonCode, items }: Pick<ShownReturn, 'reasonCode' | 'items'>) {
+  const reasons = new Set(reasonCode ? [reasonCode] : items.flatMap((item) => item.reasonCode ?? []));
+  return reasons.size > 1 ? 'Varios' : returnReason([...reasons][0]);
 }
 
 export const refundsOfRow = ({ refunds, refundMethod, refundAmount = 0 }: Refunded): MethodAmount[] =>
@@ -51,7 +49,7 @@ export function useRefundLabels() {
 }
 
 /** "05/03/25, 21:30": these tables have many columns. */
-export const momentoCorto = (instant: string) => momento(instant).replace(/\/\d\d(\d\d)/, '/$1');
+export const fechaYHora = (instant: string) => momento(instant).replace(/\/\d\d(\d\d)/, '/$1');
 
 /** "A, B +2" */
 export function someNames(names: readonly string[]) {

@@ -33,12 +33,13 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
     pos.paymentMethods.some((method) => method.code === methodCode && isCashMethod(method));
 
   const methods = computed((): RefundMethod[] => {
-    const { payments = [], customerName } = sale() ?? {};
+    const { payments = [], customerId } = sale() ?? {};
     // All of it: what each method paid, the largest first.
     const paid = repartirReembolso(payments, sumMoney(payments.map(({ amount }) => amount)));
     const own = paid.map(({ methodCode: code }) => ({ code, label: labelOf(code), inDrawer: isInDrawer(code) }));
     if (own.some(({ code }) => code === STORE_CREDIT_METHOD)) return own;
-    const label = customerName ? 'Saldo a favor (cliente)' : 'Vale al portador (código)';
+    // Without a customer on record the core hands out a voucher, also where the sale has a name.
+    const label = customerId ? 'Saldo a favor (cliente)' : 'Vale al portador (código)';
     return [...own, { code: STORE_CREDIT_METHOD, label, inDrawer: false }];
   });
   const tenders = computed(() =>

@@ -5,6 +5,7 @@ import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sale
 import type { PaymentMethod } from '../../../../core/types/tenant-config';
 import { useMoney } from '../../../composables/useMoney';
 import { usePos } from '../../../stores/pos-store';
+import { looksScanned } from '../shared/scanned-code';
 import type { CobroProps } from './cobro-props';
 import { amountIn, asOnePayment, cappedNonCash, regulatedCash, withoutChange } from './tender-split';
 
@@ -103,6 +104,10 @@ export function useTenders(props: CobroProps) {
 
   /** What keeps these amounts from being charged. */
   function problem() {
+    // Somebody went on scanning: the code in the amount would pass for cash, with millions of change.
+    if (Object.values(amounts.value).some(looksScanned)) {
+      return 'Se escaneó un producto mientras se cobraba. Vuelve a la venta para agregarlo.';
+    }
     if (paid.value <= 0) return 'Ingresa el monto a cobrar.';
     if (missing.value && !props.allowPartial) return `Falta ${format(tally.value.difference)}.`;
     const unnamed = needingReference.value.find(({ code }) => !references.value[code]?.trim());

@@ -129,10 +129,13 @@ export function useYapeConfirmation(tenders: Tenders) {
   /** Charges; money taken uses up the confirmation, a refusal leaves it for the next try. */
   async function whilePaying(charge: () => Promise<boolean>) {
     paying = true;
-    const charged = await charge();
-    if (charged) waitAnew();
-    paying = false;
-    return charged;
+    try {
+      const charged = await charge();
+      if (charged) waitAnew();
+      return charged;
+    } finally {
+      paying = false;
+    }
   }
 
   /** The confirmation goes along with what is paid by Yape. */

@@ -4,6 +4,7 @@ import { useCanOverridePrice } from '../../../composables/useWorkerRights';
 import type { Cart, CartLine } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
 import { addToCart } from '../shared/add-to-cart';
+import { numberIn } from '../shared/scanned-code';
 
 /** Every device has a line of its own. */
 const isDevice = ({ serialNumbers }: CartLine) => (serialNumbers?.length ?? 0) > 0;
@@ -64,7 +65,7 @@ export function useCartLines(sale: SaleTab) {
     },
     canEditPrice: canOverridePrice,
     editPrice(index: number, text: string) {
-      const unitPrice = roundQuantity(Number(text) || 0);
+      const unitPrice = roundQuantity(numberIn(text));
       if (sale.frozen || !canOverridePrice.value || !(unitPrice > 0)) return;
       replace(index, { unitPrice, priceLocked: true });
     },

@@ -1,4 +1,5 @@
 import { computed, proxyRefs, ref, watch } from 'vue';
+import type { ProductReadModel } from '../../../../core/types/products';
 import type { SaleTab } from '../sale-tab';
 import { type NumberField, type QuantityWords, useLineEntry } from '../shared/useLineEntry';
 import type { CartLines } from './useCartLines';
@@ -33,6 +34,11 @@ export function useQuantityStep(sale: SaleTab, cart: CartLines) {
     return !entry.product;
   }
 
+  /** Whoever chooses the next product is done with the waiting one. */
+  function goOnTo(product: ProductReadModel, presIndex?: number) {
+    if (confirm()) entry.open(product, 1, presIndex);
+  }
+
   return proxyRefs({
     entry,
     hints,
@@ -42,14 +48,20 @@ export function useQuantityStep(sale: SaleTab, cart: CartLines) {
       openHint.value = openHint.value === index || !hints.value[index]?.detail ? -1 : index;
     },
     confirm,
-    /** Enter in a number's field. A code that was scanned there is the next product, and the waiting one is complete. */
+    goOnTo,
+    /** Enter in a field for a number, where the next product may have been scanned. */
     enter(field: NumberField) {
       const next = entry.takeScan(field);
-      if (confirm() && next) entry.open(next.product, 1, next.presIndex);
+      if (next) goOnTo(next.product, next.presIndex);
+      else confirm();
     },
     cancel() {
-      if (openHint.value >= 0) openHint.value = -1;
-      else entry.close();
+      if (openHint.value >= 0) {
+        openHint.value = -1;
+        return;
+      }
+      entry.close();
+      sale.error = '';
     },
   });
 }

@@ -7,10 +7,12 @@ const takesText = (target: EventTarget | null) =>
 export const isStrayText = ({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) =>
   key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !takesText(target);
 
+export const isDialogOpen = () => document.querySelector('[aria-modal="true"]') !== null;
+
 /** Keys that act wherever the cursor stands, while the calling screen is in front and no dialog lies over it. */
 export function useWindowKeys(onKey: (event: KeyboardEvent) => void) {
   function listener(event: KeyboardEvent) {
-    if (!document.querySelector('[aria-modal="true"]')) onKey(event);
+    if (!isDialogOpen()) onKey(event);
   }
   const listen = () => window.addEventListener('keydown', listener);
   const stop = () => window.removeEventListener('keydown', listener);

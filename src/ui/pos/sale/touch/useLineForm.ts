@@ -41,6 +41,10 @@ export function useLineForm(sale: SaleTab) {
     add,
     open,
     goOnTo,
+    cancel() {
+      entry.close();
+      sale.error = '';
+    },
     /** Enter in a field for a number. */
     enter(field: NumberField) {
       const next = entry.takeScan(field);

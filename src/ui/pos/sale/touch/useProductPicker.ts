@@ -12,7 +12,7 @@ const LISTED = 500;
 
 /** The search box and the products under it: all of them until something is typed. */
 export function useProductPicker(sale: SaleTab, form: LineForm) {
-  const { products, index } = useCatalogue();
+  const { products, index, ready } = useCatalogue();
   const lineBySerial = useSerialLookup(sale);
   const text = ref('');
   const term = computed(() => text.value.trim());
@@ -32,10 +32,17 @@ export function useProductPicker(sale: SaleTab, form: LineForm) {
     if (term.value === typed) text.value = '';
   }
 
+  const shown = computed(() => (term.value ? searchProducts(index.value, text.value, LISTED).items : products.value));
+
   return proxyRefs({
     text,
     term,
-    shown: computed(() => (term.value ? searchProducts(index.value, text.value, LISTED).items : products.value)),
+    shown,
+    /** Why nothing is shown. */
+    emptyText: computed(() => {
+      if (!ready.value || shown.value.length > 0) return '';
+      return term.value ? `No hay «${term.value}» en tus productos.` : 'Todavía no hay productos en tu catálogo.';
+    }),
     pick: (product: ProductReadModel) => form.open(product, presentationOf(product, term.value)),
     /** Enter, typed or sent by a scanner. False when nothing that the shop sells has that name or code. */
     enter() {

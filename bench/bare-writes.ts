@@ -1,0 +1,69 @@
+import type { Database, Statement } from 'better-sqlite3';
+import { createSqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
+import type { SqlValue } from '../src/core/adapters/sqlite/statements';
+import { connectionOn, type Steps, undone } from './till-work';
+
+interface Write {
+  sql: string;
+  values: SqlValue[];
+}
+
+/**
+ * The measure of a command: the rows that it writes, written by prepared statements and nothing else. Each command is
+ * run once and taken back to learn its writes, which are then timed on the same file with the same care for the disk.
+ */
+export function bareWriter(dbPath: string) {
+  const observed = connectionOn(createSqliteCoreAdapters({ dbPath }));
+  const written = observeWrites(observed.adapters.db);
+  const bare = createSqliteCoreAdapters({ dbPath }).db;
+  const statements = new Map<string, Statement<SqlValue[]>>();
+  const statementOf = (sql: string) => {
+    const statement = statements.get(sql) ?? bare.prepare<SqlValue[]>(sql);
+    statements.set(sql, statement);
+    return statement;
+  };
+
+  return {
+    async time(steps: Steps) {
+      const transactions: Write[][] = [];
+      await undone(observed, async () => {
+        for (const step of steps) {
+          written.length = 0;
+          await step(observed);
+          transactions.push([...written]);
+        }
+      });
+      const prepared = transactions.map((writes) =>
+        writes.map(({ sql, values }) => [statementOf(sql), values] as const),
+      );
+      const begin = performance.now();
+      for (const writes of prepared) {
+        bare.exec('BEGIN IMMEDIATE');
+        for (const [statement, values] of writes) statement.run(...values);
+        bare.exec('COMMIT');
+      }
+      return performance.now() - begin;
+    },
+    close() {
+      observed.adapters.db.close();
+      bare.close();
+    },
+  };
+}
+
+/** Notes every write of statements that are prepared from now on. */
+function observeWrites(db: Database) {
+  const writes: Write[] = [];
+  const prepare = db.prepare.bind(db);
+  db.prepare = ((sql: string) => {
+    const statement = prepare<SqlValue[]>(sql);
+    if (statement.readonly) return statement;
+    const run = statement.run.bind(statement);
+    statement.run = (...values) => {
+      writes.push({ sql, values });
+      return run(...values);
+    };
+    return statement;
+  }) as typeof db.prepare;
+  return writes;
+}

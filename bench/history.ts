@@ -1,0 +1,303 @@
+import type { SqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
+import { sqliteCoreContext } from '../src/core/adapters/sqlite/context';
+import { expectedCash } from '../src/core/domain/cash-breakdown';
+import { computePurchaseDraftTotals } from '../src/core/domain/purchase-lines';
+import type { Actor, RoleCode } from '../src/core/types/actor';
+import type { CashSessionReadModel } from '../src/core/types/cash';
+import type { CoreContext } from '../src/core/types/context';
+import type { ProductReadModel } from '../src/core/types/products';
+import type { SaleLineInput, SaleReadModel } from '../src/core/types/sales';
+import { addPaymentToSale } from '../src/core/use-cases/add-payment';
+import { sessionBreakdown } from '../src/core/use-cases/cash-ledger';
+import { closeCashSession, openCashSession } from '../src/core/use-cases/cash-sessions';
+import { createCategory } from '../src/core/use-cases/categories';
+import { createCustomer } from '../src/core/use-cases/customers';
+import { createLocation } from '../src/core/use-cases/locations';
+import { createProduct } from '../src/core/use-cases/products';
+import { recordQuickPurchase } from '../src/core/use-cases/quick-purchase';
+import { recordCustomerPayment } from '../src/core/use-cases/receivables';
+import { devolverVenta } from '../src/core/use-cases/returns';
+import { createSale } from '../src/core/use-cases/sales';
+import { recordStockEntry } from '../src/core/use-cases/stock-entries';
+import { createSupplier } from '../src/core/use-cases/suppliers';
+import { ensureTenantConfig, updatePolicies } from '../src/core/use-cases/tenant-config';
+import { voidSale } from '../src/core/use-cases/void-sale';
+import { Chance } from './chance';
+import { CATEGORIES, goodsOf, popularNumber, shareOfSales } from './goods';
+
+/*
+ * The shop's past is made by the commands that make its present, so it holds whatever they write today. A day at the
+ * tills is the same at every size: a larger shop has more products and more years behind it.
+ */
+
+/** What a terminal without backend calls its company and itself. */
+export const TENANT_ID = 'tenant-demo';
+export const TILL = { terminalId: 'terminal-01', terminalSeries: '01' };
+export const OTHER_TILL = { terminalId: 'terminal-02', terminalSeries: '02' };
+
+const signedBy = (role: RoleCode, userId: string): Actor => ({ tenantId: TENANT_ID, userId, role });
+export const CASHIER = signedBy('cashier', 'cashier-01');
+export const ADMIN = signedBy('admin', 'supervisor-01');
+const admin = { actor: ADMIN, ...TILL };
+
+const DAY_MS = 86_400_000;
+const HOUR_MS = DAY_MS / 24;
+const SALES_A_DAY = 160;
+/** Of a sale, on average. */
+const LINES = 5.6;
+const UNITS_A_DAY = SALES_A_DAY * LINES * 1.5;
+/** Bread, milk and the like: the best-selling ones. */
+const PERISHABLES = 50;
+const HELD_SALES = 12;
+const CREDIT_DAYS = 15;
+
+/** Fills an empty file with a shop that has sold so much until now. */
+export async function tradeForYears(adapters: SqliteCoreAdapters, products: number, sales: number) {
+  const days = Math.ceil(sales / SALES_A_DAY);
+  const shop = new Shop(adapters, products, Date.now() - days * DAY_MS);
+  await shop.open();
+  for (let day = 1; day <= days; day++) {
+    await adapters.transactionManager.runInTransaction(() => shop.trade(day === days));
+    if (day % Math.ceil(days / 10) === 0) console.log(`  ${day} of ${days} days`);
+  }
+}
+
+/** The shop's days go by as fast as the machine writes them. */
+class PassingTime {
+  constructor(private now: number) {}
+
+  moment() {
+    return this.now;
+  }
+
+  nowISO() {
+    this.now += 1;
+    return new Date(this.now).toISOString();
+  }
+
+  passTo(moment: number) {
+    this.now = Math.max(this.now, moment);
+  }
+}
+
+interface Till {
+  core: CoreContext;
+  id: typeof TILL;
+}
+
+class Shop {
+  private readonly chance = new Chance(7);
+  private readonly clock: PassingTime;
+  private readonly core: CoreContext;
+  private readonly tills: Till[];
+  private locationId = '';
+  private readonly products: ProductReadModel[] = [];
+  private readonly onHand: number[] = [];
+  private readonly runningOut = new Set<number>();
+  private readonly supplierIds: string[] = [];
+  private readonly customerIds: string[] = [];
+  private readonly debts: { customerId: string; amount: number; due: number }[] = [];
+  private invoices = 0;
+
+  constructor(
+    private readonly adapters: SqliteCoreAdapters,
+    private readonly productCount: number,
+    start: number,
+  ) {
+    const clock = new PassingTime(start);
+    const nextId = () =>
+      `${clock.moment().toString(36)}-${this.chance
+        .below(36 ** 8)
+        .toString(36)
+        .padStart(8, '0')}`;
+    this.clock = clock;
+    this.core = { ...sqliteCoreContext(adapters), clock, idGenerator: { nextId } };
+    // What the other till does comes from the backend: this one has nothing to send of it.
+    const syncQueue = { ...this.core.syncQueue, enqueue: async () => undefined };
+    this.tills = [
+      { core: this.core, id: TILL },
+      { core: { ...this.core, syncQueue }, id: OTHER_TILL },
+    ];
+  }
+
+  async open() {
+    const { core } = this;
+    await ensureTenantConfig(core, TENANT_ID);
+    const emissionPoints = this.tills.map(({ id }, index) => ({
+      series: index + 1,
+      label: `Caja ${index + 1}`,
+      terminalId: id.terminalId,
+      fiscalSeries: { boleta: `B00${index + 1}`, ncBoleta: `BC0${index + 1}` },
+    }));
+    await updatePolicies(core, { ...admin, emissionPoints });
+    const floor = await createLocation(core, { ...admin, code: 'T1', name: 'Tienda', type: 'store' });
+    this.locationId = floor.locationId;
+    await createLocation(core, { ...admin, code: 'A1', name: 'Almacén', type: 'warehouse' });
+
+    const categoryIds: string[] = [];
+    for (const name of CATEGORIES) categoryIds.push((await createCategory(core, { ...admin, name })).categoryId);
+    for (let number = 1; number <= 40; number++) {
+      this.supplierIds.push((await createSupplier(core, { ...admin, name: `Distribuidora ${number}` })).supplierId);
+    }
+    for (let number = 0; number < Math.max(50, this.productCount / 10); number++) {
+      const docNumber = String(40_000_000 + number);
+      const customer = await createCustomer(core, { ...admin, code: docNumber, docNumber, name: `Vecino ${number}` });
+      this.customerIds.push(customer.customerId);
+    }
+    for (let number = 0; number < this.productCount; number += 500) {
+      await this.adapters.transactionManager.runInTransaction(() => this.fillShelf(number, 500, categoryIds));
+    }
+  }
+
+  private async fillShelf(from: number, count: number, categoryIds: readonly string[]) {
+    for (let number = from; number < Math.min(from + count, this.productCount); number++) {
+      const goods = goodsOf(number, this.chance, categoryIds);
+      const product = await createProduct(this.core, { ...admin, ...goods, esPerecedero: number < PERISHABLES });
+      const { productId, standardCost: unitCost } = product;
+      const quantity = this.usualOrder(number);
+      const entry = { productId, locationId: this.locationId, quantity, unitCost, expiresAt: this.expiry(number) };
+      await recordStockEntry(this.core, { ...admin, ...entry });
+      this.products.push(product);
+      this.onHand.push(quantity);
+    }
+  }
+
+  /** From the morning's deliveries to the count of both drawers; the last day isn't over yet. */
+  async trade(isLast: boolean) {
+    const morning = this.clock.moment();
+    await this.takeDeliveries();
+    const shifts: { till: Till; session: CashSessionReadModel }[] = [];
+    for (const till of this.tills) {
+      const session = await openCashSession(till.core, { actor: CASHIER, ...till.id, openingAmount: 100 });
+      shifts.push({ till, session });
+    }
+    await this.collectDebts();
+
+    const paidInCash: SaleReadModel[] = [];
+    for (let number = 0; number < SALES_A_DAY; number++) {
+      this.clock.passTo(morning + HOUR_MS + (number * 12 * HOUR_MS) / SALES_A_DAY);
+      for (const till of this.tills.slice(number % 2, (number % 2) + 1)) {
+        const sale = await this.sell(till);
+        if (sale.payments[0]?.methodCode === 'cash') paidInCash.push(sale);
+      }
+    }
+    const [wrong, regretted] = paidInCash;
+    if (wrong) await voidSale(this.core, { ...admin, saleId: wrong.saleId, reason: 'Error de cobro' });
+    if (regretted) await this.takeBack(regretted);
+
+    if (isLast) {
+      for (let number = 0; number < HELD_SALES; number++) await this.ringUp({ core: this.core, id: TILL }, true);
+    } else {
+      for (const { till, session } of shifts) await this.countDrawer(till, session);
+    }
+    this.adapters.db.exec('UPDATE core_sync_outbox SET dequeued_at = created_at WHERE dequeued_at IS NULL');
+    if (!isLast) this.clock.passTo(morning + DAY_MS);
+  }
+
+  private ringUp({ core, id }: Till, hold = false, customerId?: string) {
+    const sale = { actor: CASHIER, ...id, locationId: this.locationId, items: this.cart(), hold, customerId };
+    return createSale(core, sale);
+  }
+
+  private async sell(till: Till) {
+    const customerId = this.chance.happens(0.1) ? this.chance.oneOf(this.customerIds) : undefined;
+    const { saleId, totals } = await this.ringUp(till, false, customerId);
+    const amount = totals.total;
+    let payment: { methodCode: string; reference?: string } = { methodCode: 'cash' };
+    if (customerId && this.chance.happens(0.2)) {
+      payment = { methodCode: 'credit' };
+      this.debts.push({ customerId, amount, due: this.clock.moment() + CREDIT_DAYS * DAY_MS });
+    } else if (this.chance.happens(0.3)) payment = { methodCode: 'card', reference: '004711' };
+    return addPaymentToSale(till.core, { actor: CASHIER, ...till.id, saleId, payment: { ...payment, amount } });
+  }
+
+  /** Many carts hold one product, some hold thirty. */
+  private cart(): SaleLineInput[] {
+    const wanted = 1 + Math.floor(-(LINES - 0.5) * Math.log(1 - this.chance.next()));
+    const lines = new Map<number, SaleLineInput>();
+    for (let tried = 0; tried < wanted || lines.size === 0; tried++) {
+      const number = popularNumber(this.productCount, this.chance);
+      const quantity = 1 + this.chance.below(2);
+      const product = this.products[number];
+      const left = (this.onHand[number] ?? 0) - quantity;
+      if (!product || left < 0 || lines.has(number)) continue;
+      lines.set(number, saleLineOf(product, quantity));
+      this.onHand[number] = left;
+      if (left < 3 + 2 * this.dailyDemand(number)) this.runningOut.add(number);
+    }
+    return [...lines.values()];
+  }
+
+  private dailyDemand(number: number) {
+    return UNITS_A_DAY * shareOfSales(number, this.productCount);
+  }
+
+  private usualOrder = (number: number) => Math.ceil(24 + 10 * this.dailyDemand(number));
+
+  private expiry(number: number) {
+    return number < PERISHABLES ? new Date(this.clock.moment() + 45 * DAY_MS).toISOString() : undefined;
+  }
+
+  /** What ran low yesterday, twenty products a supplier, each with its invoice. */
+  private async takeDeliveries() {
+    const numbers = [...this.runningOut];
+    this.runningOut.clear();
+    for (let first = 0; first < numbers.length; first += 20) {
+      const lines = numbers.slice(first, first + 20).flatMap((number) => {
+        const product = this.products[number];
+        if (!product) return [];
+        const quantity = this.usualOrder(number);
+        this.onHand[number] = (this.onHand[number] ?? 0) + quantity;
+        const { productId, sku, name, standardCost: unitCost, defaultTaxRate: taxRate } = product;
+        return [{ productId, sku, name, quantity, unitCost, taxRate, expiresAt: this.expiry(number) }];
+      });
+      this.invoices += 1;
+      await recordQuickPurchase(this.core, {
+        ...admin,
+        locationId: this.locationId,
+        supplierId: this.chance.oneOf(this.supplierIds),
+        supplierName: 'Distribuidora',
+        lines,
+        invoice: {
+          serie: 'F001',
+          correlativo: String(this.invoices),
+          issueDate: this.clock.nowISO().slice(0, 10),
+          paymentTerms: 'cash',
+          totals: computePurchaseDraftTotals(lines),
+          lines: lines.map(({ unitCost, expiresAt, ...line }) => ({
+            ...line,
+            unitPrice: unitCost,
+            lineTotal: line.quantity * unitCost,
+          })),
+        },
+      });
+    }
+  }
+
+  private async collectDebts() {
+    while ((this.debts[0]?.due ?? Infinity) <= this.clock.moment()) {
+      const { customerId = '', amount = 0 } = this.debts.shift() ?? {};
+      await recordCustomerPayment(this.core, { actor: CASHIER, ...TILL, customerId, amount, methodCode: 'cash' });
+    }
+  }
+
+  private takeBack({ saleId, items }: SaleReadModel) {
+    const refunds = [{ methodCode: 'cash', amount: items[0]?.unitPrice ?? 0 }];
+    const lines = [{ saleLineIndex: 0, quantity: 1 }];
+    return devolverVenta(this.core, { ...admin, saleId, lines, refunds, reasonCode: 'changed_mind' });
+  }
+
+  /** Now and then a coin is missing. */
+  private async countDrawer({ core, id }: Till, session: CashSessionReadModel) {
+    const config = await core.tenantConfigStore.getByTenantId(TENANT_ID);
+    const expected = expectedCash(await sessionBreakdown(core, session, config?.paymentMethods ?? []));
+    const countedAmount = this.chance.happens(0.2) ? expected - 1 : expected;
+    await closeCashSession(core, { actor: CASHIER, ...id, sessionId: session.sessionId, countedAmount });
+  }
+}
+
+export function saleLineOf(product: ProductReadModel, quantity: number): SaleLineInput {
+  const { productId, sku, name, defaultTaxRate: taxRate, presentations } = product;
+  const [{ unitCode, salePrice: unitPrice }] = presentations;
+  return { productId, sku, name, quantity, unitPrice, taxRate, unitCode };
+}

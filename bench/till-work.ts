@@ -1,0 +1,147 @@
+import type { SqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
+import { sqliteCoreContext } from '../src/core/adapters/sqlite/context';
+import type { CoreContext } from '../src/core/types/context';
+import type { DomainEvent } from '../src/core/types/events';
+import type { ProductReadModel } from '../src/core/types/products';
+import type { SaleLineInput, SaleReadModel } from '../src/core/types/sales';
+import { addPaymentToSale } from '../src/core/use-cases/add-payment';
+import { devolverVenta } from '../src/core/use-cases/returns';
+import { createSale } from '../src/core/use-cases/sales';
+import { recordStockEntry } from '../src/core/use-cases/stock-entries';
+import { voidSale } from '../src/core/use-cases/void-sale';
+import { ownEvents } from '../src/desktop/main/sync/own-events';
+import { applyRemoteEvents } from '../src/desktop/main/sync/remote-events';
+import { Chance } from './chance';
+import { popularNumber } from './goods';
+import { ADMIN, CASHIER, OTHER_TILL, saleLineOf, TENANT_ID, TILL } from './history';
+
+/** One connection to the shop's file. */
+export interface Connection {
+  adapters: SqliteCoreAdapters;
+  core: CoreContext;
+}
+
+export const connectionOn = (adapters: SqliteCoreAdapters): Connection => ({
+  adapters,
+  core: sqliteCoreContext(adapters),
+});
+
+/** What a person at the till waits for: one transaction a step. */
+export type Steps = ((connection: Connection) => Promise<unknown>)[];
+
+/** Runs a body and takes back all that it wrote. */
+export async function undone({ adapters }: Connection, body: () => Promise<unknown>) {
+  const takenBack = new Error('Taken back.');
+  await adapters.transactionManager
+    .runInTransaction(async () => {
+      await body();
+      throw takenBack;
+    })
+    .catch((error: unknown) => {
+      if (error !== takenBack) throw error;
+    });
+}
+
+/** Work for a till that is open: each call makes up something new to do. */
+export async function tillWork(shop: Connection): Promise<Record<string, () => Promise<Steps>>> {
+  const chance = new Chance(11);
+  const { readModelStore: store } = shop.core;
+  const products = (await store.listProducts(TENANT_ID)).sort((one, other) => (one.sku < other.sku ? -1 : 1));
+  const session = await store.findOpenCashSessionByTerminal(TENANT_ID, TILL.terminalId);
+  if (!session) throw new Error('The till is closed.');
+  const [floor] = (await store.listLocations(TENANT_ID)).filter(({ type }) => type === 'store');
+  const locationId = floor?.locationId ?? '';
+
+  /** The shelf is filled up as it empties. */
+  async function fillUp({ productId, standardCost: unitCost }: ProductReadModel) {
+    const balance = await store.getStockBalance(TENANT_ID, productId, locationId);
+    if ((balance?.quantity ?? 0) > 5) return;
+    await recordStockEntry(shop.core, { actor: ADMIN, ...TILL, productId, locationId, quantity: 100, unitCost });
+  }
+
+  async function cart(lines: number) {
+    const items = new Map<string, SaleLineInput>();
+    while (items.size < lines) {
+      const product = products[popularNumber(products.length, chance)];
+      if (!product || product.esPerecedero || items.has(product.productId)) continue;
+      await fillUp(product);
+      items.set(product.productId, saleLineOf(product, 1));
+    }
+    return [...items.values()];
+  }
+
+  async function sale(lines: number, till = TILL): Promise<{ steps: Steps; sold(): SaleReadModel }> {
+    const items = await cart(lines);
+    let sold: SaleReadModel | undefined;
+    const paidSale = () => {
+      if (!sold) throw new Error('Nothing was sold.');
+      return sold;
+    };
+    return {
+      steps: [
+        async ({ core }) => {
+          sold = await createSale(core, { actor: CASHIER, ...till, locationId, items });
+        },
+        async ({ core }) => {
+          const { saleId, totals } = paidSale();
+          const payment = { methodCode: 'cash', amount: totals.total };
+          sold = await addPaymentToSale(core, { actor: CASHIER, ...till, saleId, payment });
+        },
+      ],
+      sold: paidSale,
+    };
+  }
+
+  async function soldJustNow() {
+    const { steps, sold } = await sale(6);
+    for (const step of steps) await step(shop);
+    return sold();
+  }
+
+  let cursor = await shop.adapters.syncPullCursorStore.getCursor(TENANT_ID);
+  /** What the other till sold, as the backend hands it on. */
+  async function page() {
+    const events: DomainEvent[] = [];
+    const { eventStore } = shop.core;
+    const append = (added: DomainEvent[]) => {
+      events.push(...added);
+      return eventStore.append(added);
+    };
+    const otherTill = { ...shop, core: { ...shop.core, eventStore: { ...eventStore, append } } };
+    await undone(shop, async () => {
+      while (events.length < 200) for (const step of (await sale(6, OTHER_TILL)).steps) await step(otherTill);
+    });
+    cursor += 200;
+    return events.slice(0, 200);
+  }
+
+  return {
+    'sale of 1 line': async () => (await sale(1)).steps,
+    'sale of 10 lines': async () => (await sale(10)).steps,
+    'sale of 50 lines': async () => (await sale(50)).steps,
+    async void() {
+      const { saleId } = await soldJustNow();
+      return [({ core }) => voidSale(core, { actor: ADMIN, ...TILL, saleId, reason: 'Error de cobro' })];
+    },
+    async return() {
+      const { saleId, items } = await soldJustNow();
+      const refunds = [{ methodCode: 'cash', amount: items[0]?.unitPrice ?? 0 }];
+      const saleReturn = { saleId, refunds, lines: [{ saleLineIndex: 0, quantity: 1 }] };
+      return [({ core }) => devolverVenta(core, { actor: ADMIN, ...TILL, ...saleReturn })];
+    },
+    async 'page of 200 pulled events'() {
+      const events = await page();
+      const next = cursor;
+      return [
+        ({ adapters }) => {
+          const stores = {
+            ...adapters,
+            pullCursorStore: adapters.syncPullCursorStore,
+            ownEvents: ownEvents(adapters.db),
+          };
+          return applyRemoteEvents(stores, TENANT_ID, events, next);
+        },
+      ];
+    },
+  };
+}

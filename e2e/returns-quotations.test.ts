@@ -1,0 +1,136 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { ProductReadModel } from '../src/core/types/products';
+import type { SaleReadModel } from '../src/core/types/sales';
+import { startTerminal, type Terminal } from './support/terminal';
+
+let terminal: Terminal;
+let page: Page;
+let rice: ProductReadModel;
+/** What the page sent to its host: paper, among other things. */
+const asked: string[] = [];
+
+const ask = (operation: string, payload?: unknown) =>
+  page.evaluate(([name, sent]) => coreApi.invoke(`core:${name}`, sent), [operation, payload] as const);
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+/** The navigation offers the same. */
+const pressInBar = (name: string) => page.locator('.lv-bar').getByRole('button', { name }).click();
+const openTool = (name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
+const openTab = (name: string) => page.locator('.tab', { hasText: name }).click();
+const row = (text: string | RegExp) => page.getByRole('row', { name: text });
+/** "Crédito total S/ 25.00", of each line under a document. */
+const totals = async () =>
+  (await page.locator('.rcpt__totals > div').allInnerTexts()).map((line) => line.replace(/\s+/g, ' '));
+
+beforeAll(async () => {
+  terminal = await startTerminal();
+  page = terminal.page;
+  page.on('request', (request) => asked.push(request.postData() ?? ''));
+  await page.getByText('Mostrador').first().waitFor();
+  const { locationId } = (await ask('createLocation', { code: 'T1', name: 'Tienda', type: 'store' })) as {
+    locationId: string;
+  };
+  await ask('setTerminalLocation', locationId);
+  await ask('updatePolicies', { restockingFeePolicy: { defective: 10 } });
+  rice = (await ask('createProduct', { name: 'Arroz', baseUnitCode: 'unit', salePrice: 12.5 })) as ProductReadModel;
+  await ask('recordStockEntry', { productId: rice.productId, quantity: 100, unitCost: 8 });
+  await ask('openCashSession', { openingAmount: 100 });
+});
+
+afterAll(() => terminal?.close());
+
+test('a customer brings part of a sale back: goods, money and paper agree', async () => {
+  const { productId, sku, name } = rice;
+  const items = [{ productId, sku, name, quantity: 4, unitPrice: 12.5, taxRate: 0.18, unitCode: 'unit' }];
+  const { saleId } = (await ask('createSale', { items })) as SaleReadModel;
+  const splits = [
+    { methodCode: 'cash', amount: 30 },
+    { methodCode: 'card', amount: 20, reference: '8812' },
+  ];
+  await ask('addPayment', { saleId, payment: { methodCode: 'mixed', amount: 50, splits } });
+
+  await openTool('Inventario');
+  await openTool('Devolución');
+  await page.getByText('Todavía no hay devoluciones.').waitFor();
+  await pressInBar('Nueva devolución');
+  await press('Buscar venta');
+  await page.keyboard.type('arroz');
+  await press('Devolver →');
+
+  // One bag is torn, one was simply too much: 12.50 each, less a tenth of the torn one's price.
+  await page.getByLabel('Cantidad a devolver de Arroz').fill('1');
+  await page.getByLabel('Motivo de Arroz').selectOption('Defectuoso');
+  await press('Dividir');
+  await page.getByLabel('Cantidad a devolver de Arroz').last().fill('1');
+  await page.getByText('Reembolsado S/ 23.75 de S/ 23.75 (crédito S/ 25.00 − cargo S/ 1.25)').waitFor();
+  await page.getByText('En caja S/ 130.00').waitFor();
+  await page.getByLabel('Reembolso en Tarjeta').fill('10');
+  expect(await page.getByLabel('Reembolso en Efectivo').inputValue()).toBe('13.75');
+  await press('Registrar devolución');
+
+  await page.getByText('Devolución registrada').waitFor();
+  expect(await totals()).toEqual([
+    'Crédito total S/ 25.00',
+    'Cargo por reposición − S/ 1.25',
+    'Reembolso · Efectivo S/ 13.75',
+    'Reembolso · Tarjeta S/ 10.00',
+  ]);
+  await page.getByText('No corresponde: la venta salió sin boleta ni factura').waitFor();
+  // No such printer: the paper comes as far as the host, and the user is told.
+  await page.evaluate(() => printApi.setSettings({ deviceName: 'Ninguna', silent: true, autoPrint: false }));
+  await press('Imprimir');
+  await vi.waitFor(() => expect(asked.join()).toContain('NOTA DE CRÉDITO INTERNA'));
+  const paper = asked.find((sent) => sent.includes('NOTA DE CRÉDITO INTERNA'));
+  // Of 42.37 + 7.63 each bag carries a fourth: 10.59 + 1.91.
+  expect(paper).toMatch(/Venta V-00-000001.*S\/ 25\.00.*S\/ 21\.18.*S\/ 3\.82/s);
+
+  await page.getByText('No se pudo imprimir').waitFor();
+  await press('Entendido');
+
+  const levels = (await ask('listStockLevels')) as { levels: Record<string, Record<string, number>> };
+  expect(Object.values(levels.levels[productId] ?? {}).sort()).toEqual([1, 97]);
+
+  // The list hears of it, and the sale can be returned further.
+  await openTab('Devoluciones');
+  await row(/NC-00-000001.*V-00-000001.*Varios.*S\/ 25\.00.*Efectivo \+ Tarjeta/).waitFor();
+  await openTab('Devolución V-00-000001');
+  await press('Ver venta V-00-000001');
+  await press('Devolver');
+  await row(/Arroz.*2 ya devuelto/).waitFor();
+  await press('Devolver todo');
+  await page.getByText('2 de 2 unidades').waitFor();
+});
+
+test('a quotation becomes a sale at the price that was promised', async () => {
+  await openTool('Cotizaciones');
+  await pressInBar('Nueva cotización');
+  await page.getByPlaceholder(/Escanea o escribe/).fill('arroz');
+  await row(/Arroz/).or(page.locator('.kres')).first().waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('3');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('F2');
+  await page.getByLabel('Tiempo de entrega').fill('48 horas');
+  await page.keyboard.press('Enter');
+  await page.getByText('Cotización COT-00-000001 guardada.').waitFor();
+  // 37.50 = 31.78 + 5.72
+  expect(await totals()).toEqual(['Subtotal S/ 31.78', 'IGV S/ 5.72', 'Total S/ 37.50']);
+  await press('Marcar como enviada');
+  await page.getByText('Enviada', { exact: true }).waitFor();
+
+  await ask('updateProduct', { productId: rice.productId, salePrice: 15 });
+  await press('Convertir en venta');
+  await page.getByText('se cobra al precio cotizado').waitFor();
+  await page.keyboard.press('F2');
+  await page.getByText('Total a pagar').waitFor();
+  await page.keyboard.press('F2');
+  await page.getByText('Sin ítems todavía.').waitFor();
+
+  await openTab('Cotizaciones');
+  await row(/COT-00-000001.*S\/ 37\.50.*Convertida/).waitFor();
+  await openTab('COT-00-000001');
+  await press('Ver la venta');
+  await page.getByText('V-00-000002').first().waitFor();
+  expect(await totals()).toContain('Total S/ 37.50');
+});

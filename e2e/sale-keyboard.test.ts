@@ -1,0 +1,159 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { startTerminal, type Terminal } from './support/terminal';
+
+const ARROZ = '7750182000123';
+const CAJA_DE_ARROZ = '17750182000120';
+const AZUCAR = '7750182000224';
+const PILAS = '7750182000325';
+
+let terminal: Terminal;
+let page: Page;
+
+/** A shop with a few goods and its till open, set up through the same requests that its screens send. */
+beforeAll(async () => {
+  terminal = await startTerminal();
+  page = terminal.page;
+  await page.getByText('Mostrador').first().waitFor();
+  await page.evaluate(
+    async ([arroz, caja, azucar, pilas]) => {
+      // biome-ignore lint/suspicious/noExplicitAny: a channel carries anything
+      const ask = (name: string, payload: unknown): Promise<any> => coreApi.invoke(`core:${name}`, payload);
+      const { locationId } = await ask('createLocation', { code: 'T1', name: 'Tienda', type: 'store' });
+      await ask('setTerminalLocation', locationId);
+      await ask('openCashSession', { openingAmount: 0 });
+      const goods = [
+        { sku: 'ARROZ', name: 'Arroz extra', gtin: arroz, salePrice: 5, stock: 500 },
+        { sku: 'AZUCAR', name: 'Azúcar rubia', gtin: azucar, salePrice: 4, stock: 500 },
+        { sku: 'PILAS', name: 'Pilas AA', gtin: pilas, salePrice: 3, stock: 2 },
+      ];
+      for (const { stock: quantity, ...product } of goods) {
+        const presentations =
+          product.gtin === arroz ? [{ unitCode: 'box', conversionFactor: 12, salePrice: 55, gtin: caja }] : [];
+        const { productId } = await ask('createProduct', { ...product, baseUnitCode: 'unit', presentations });
+        await ask('recordStockEntry', { productId, quantity, unitCost: 1 });
+      }
+    },
+    [ARROZ, CAJA_DE_ARROZ, AZUCAR, PILAS],
+  );
+  // As the shop finds it in the morning.
+  await page.reload();
+  await page.getByText('Mostrador').first().waitFor();
+});
+afterAll(() => terminal.close());
+
+beforeEach(async () => {
+  await page.keyboard.press('Control+t');
+  await expect.poll(cursor).toBe('Buscar producto');
+});
+
+const cursor = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
+
+async function press(...keys: string[]) {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+async function type(text: string) {
+  await page.keyboard.type(text);
+  await page.keyboard.press('Enter');
+}
+
+/** Keys as a scanner sends them: none waits for what the one before it did. */
+async function scan(...codes: string[]) {
+  const scanner = await page.context().newCDPSession(page);
+  const keys = codes.flatMap((code) => [...code, '\r']);
+  await Promise.all(
+    keys.flatMap((text) => {
+      const key = text === '\r' ? { key: 'Enter', windowsVirtualKeyCode: 13 } : { key: text };
+      return [
+        scanner.send('Input.dispatchKeyEvent', { type: 'keyDown', text, ...key }),
+        scanner.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
+      ];
+    }),
+  );
+  await scanner.detach();
+}
+
+/** The cart as the customer would read it. */
+const cart = () =>
+  page
+    .locator('.krow')
+    .evaluateAll((rows) =>
+      rows.map((row) =>
+        ['.kc-qty b', '.line-unit', '.kc-sku', '.kc-sub'].map((cell) => row.querySelector(cell)?.textContent).join(' '),
+      ),
+    );
+
+const lastSale = () =>
+  page.evaluate(async () => {
+    const [sale] = (await coreApi.invoke('core:listSales')) as { status: string; total: number }[];
+    return sale && { status: sale.status, total: sale.total };
+  });
+
+test('a whole sale without touching the mouse', async () => {
+  await type('3*arroz');
+  await press('Enter');
+  await type('rubia');
+  await press('ArrowUp', 'Enter');
+  await type('pilas');
+  await press('Escape');
+  await type('pilas');
+  await type('1');
+  expect(await cart()).toEqual(['3 Unidad ARROZ S/ 15.00', '2 Unidad AZUCAR S/ 8.00', '1 Unidad PILAS S/ 3.00']);
+
+  await press('Delete', 'ArrowUp', '+', 'ArrowDown', '-');
+  expect(await cart()).toEqual(['4 Unidad ARROZ S/ 20.00', '1 Unidad AZUCAR S/ 4.00']);
+
+  await press('F2');
+  await page.getByText('Total a pagar').waitFor();
+  await press('F2');
+  await expect.poll(cursor).toBe('Buscar producto');
+  expect(await cart()).toEqual([]);
+  expect(await lastSale()).toEqual({ status: 'paid', total: 24 });
+});
+
+test('a scanner that types faster than the screen draws loses nothing, up to the charge and into the next sale', async () => {
+  await scan(ARROZ, AZUCAR, ARROZ, CAJA_DE_ARROZ, AZUCAR);
+  await press('F2');
+  await page.getByText('Total a pagar').waitFor();
+  // The last one was still waiting for its quantity.
+  expect(await cart()).toEqual(['2 Unidad ARROZ S/ 10.00', '2 Unidad AZUCAR S/ 8.00', '1 Caja ARROZ S/ 55.00']);
+  // Scanned too late: no customer pays with seven billion soles.
+  await scan(AZUCAR);
+  await page.getByText('Se escaneó un producto mientras se cobraba.').waitFor();
+  await press('Escape');
+  await expect.poll(cursor).toBe('Buscar producto');
+  await scan(AZUCAR);
+  await press('F2');
+  await page.getByText('Total a pagar').waitFor();
+  await press('F2');
+  await expect.poll(cursor).toBe('Buscar producto');
+  expect(await lastSale()).toEqual({ status: 'paid', total: 77 });
+
+  // Whoever clicked somewhere goes on scanning.
+  await page.locator('.kcart').click();
+  await scan(AZUCAR);
+  await type('4');
+  await scan('9999999999999', AZUCAR);
+  await press('Enter');
+  expect(await cart()).toEqual(['5 Unidad AZUCAR S/ 20.00']);
+});
+
+test('a sale that the core refuses goes back to the cart, and is charged once it is put right', async () => {
+  await scan(PILAS);
+  await type('5');
+  await press('F2');
+  await page.getByText('Total a pagar').waitFor();
+  await press('F2');
+  const refusal = page.getByRole('dialog').getByRole('alert');
+  await refusal.waitFor();
+  expect(await refusal.textContent()).toMatch(/stock/i);
+
+  await press('Escape');
+  await expect.poll(cursor).toBe('Buscar producto');
+  await press('-', '-', '-', 'F2');
+  await page.getByText('Total a pagar').waitFor();
+  await press('F2');
+  await expect.poll(cursor).toBe('Buscar producto');
+  expect(await lastSale()).toEqual({ status: 'paid', total: 6 });
+});

@@ -1,0 +1,128 @@
+import type { CDPSession, Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { LocationReadModel } from '../src/core/types/locations';
+import type { ProductReadModel } from '../src/core/types/products';
+import type { SaleReceipt } from '../src/core/types/receipts';
+import { startTerminal, type Terminal } from './support/terminal';
+
+/** A till without keyboard and mouse: the window gets touches, and what a scanner types. */
+const SODA = '7750182001234';
+const BISCUITS = '7750182005678';
+
+let terminal: Terminal;
+let page: Page;
+let screen: CDPSession;
+
+const ask = <Answer>(operation: string, payload?: unknown) =>
+  page.evaluate(([name, sent]) => coreApi.invoke(`core:${name}`, sent), [
+    operation,
+    payload,
+  ] as const) as Promise<Answer>;
+
+beforeAll(async () => {
+  terminal = await startTerminal();
+  page = terminal.page;
+  await page.getByText('Mostrador').first().waitFor();
+  const { locationId } = await ask<LocationReadModel>('createLocation', { code: 'T1', name: 'Tienda', type: 'store' });
+  await ask('setTerminalLocation', locationId);
+  await ask('openCashSession', { openingAmount: 50 });
+  for (const product of [
+    { name: 'Arroz a granel', baseUnitCode: 'kg', salePrice: 5, saleQuantityStep: 0.05 },
+    { name: 'Gaseosa', baseUnitCode: 'unit', salePrice: 6.5, gtin: SODA },
+    { name: 'Galletas', baseUnitCode: 'unit', salePrice: 1.2, gtin: BISCUITS },
+  ]) {
+    const { productId } = await ask<ProductReadModel>('createProduct', product);
+    await ask('recordStockEntry', { productId, locationId, quantity: 100, unitCost: 1 });
+  }
+  screen = await page.context().newCDPSession(page);
+  await screen.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  // As the product screens tell the others.
+  await page.evaluate(() => window.dispatchEvent(new Event('tovre:catalog-refresh')));
+});
+
+afterAll(() => terminal?.close());
+
+async function touch(target: Locator) {
+  await target.click({ trial: true });
+  const box = await target.boundingBox();
+  if (!box) throw new Error('Nothing to touch.');
+  const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }];
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+const press = (name: string) => touch(page.getByRole('button', { name, exact: true }));
+const pick = (name: string) => touch(page.locator('.sale-view__result-btn', { hasText: name }));
+
+async function keypad(amount: string) {
+  const keys = page.getByRole('group', { name: 'Teclado numérico' });
+  for (const key of amount) await touch(keys.getByText(key, { exact: true }));
+}
+
+async function scan(code: string) {
+  await page.keyboard.type(code);
+  await page.keyboard.press('Enter');
+}
+
+const ticket = () => page.locator('.sale-view__ticket');
+
+async function lastSale() {
+  const [last] = await ask<{ saleId: string }[]>('listSales');
+  return ask<SaleReceipt>('getReceipt', { kind: 'venta', id: last?.saleId });
+}
+
+test('a customer buys rice for 12.50 and gets the change', async () => {
+  await pick('Arroz a granel');
+  await press('Por monto');
+  await touch(page.getByLabel('Monto (S/)'));
+  await keypad('12.50');
+  await press('Agregar');
+  await ticket().getByText('1 ítem', { exact: true }).waitFor();
+
+  await press('Cobrar');
+  // The amount due stands there selected, so the first key takes its place.
+  await touch(page.getByLabel('Monto Efectivo'));
+  await keypad('20');
+  await page.getByText('Vuelto').locator('..').getByText('7.50').waitFor();
+  await press('Finalizar venta');
+  await ticket().getByText('El carrito está vacío.').waitFor();
+  expect(await lastSale()).toMatchObject({
+    status: 'paid',
+    total: 12.5,
+    lines: [{ name: 'Arroz a granel', quantity: 2.5, unitPrice: 5 }],
+    payments: [{ methodCode: 'cash', amount: 12.5 }],
+  });
+});
+
+test('a scanner works whatever was touched last', async () => {
+  await pick('Arroz a granel');
+  await scan(SODA);
+  await touch(page.getByLabel('Cantidad'));
+  await keypad('3');
+  await scan(BISCUITS);
+  // The biscuits still wait in the form; whoever charges means them, too.
+  await press('Cobrar');
+  await press('Finalizar venta');
+  await ticket().getByText('El carrito está vacío.').waitFor();
+  expect((await lastSale()).lines.map(({ name, quantity }) => [name, quantity])).toEqual([
+    ['Arroz a granel', 1],
+    ['Gaseosa', 3],
+    ['Galletas', 1],
+  ]);
+});
+
+test('a correction can be thought over', async () => {
+  await touch(page.getByRole('navigation').getByText('Caja', { exact: true }));
+  await touch(page.getByRole('tab', { name: 'Movimientos' }));
+  await touch(page.getByTitle(/^Abrir /).first());
+  await press('Corregir');
+  await page.getByText('al cobrar se cobra o devuelve solo la diferencia').waitFor();
+  await pick('Gaseosa');
+  await press('Corregir');
+  await page.getByRole('dialog', { name: 'Cobrar venta' }).getByText('S/ 6.50').waitFor();
+  await touch(page.getByRole('dialog').getByRole('button', { name: 'Cerrar' }));
+  await press('Corregir');
+  await page.keyboard.press('Escape');
+  await touch(ticket().getByRole('button', { name: 'Quitar' }).last());
+  await press('Corregir');
+  await page.getByRole('dialog', { name: 'Corregir venta' }).waitFor();
+});

@@ -1,0 +1,39 @@
+import * as recordTables from '../../../core/adapters/sqlite/record-tables';
+import type { CoreService } from './core-service';
+import { isRecord } from './json-file';
+
+/** Every kind of record with the fields that name one: `supplierId` and `preferredSupplierId`, `supplierIds`. */
+const KINDS = Object.values(recordTables)
+  .filter(({ key }) => key.length === 1)
+  .map(({ name: table, key: [column = ''] }) => {
+    const field = column.replace(/_./g, (letter) => letter.charAt(1).toUpperCase());
+    const later = field.charAt(0).toUpperCase() + field.slice(1);
+    return { table, column, names: new RegExp(`(?:^${field}|${later})s?$`) };
+  });
+
+/**
+ * A terminal's file holds more than one company. What a command names is the worker's own company's, also where it would
+ * only be noted down: a tab that is still open from the other workspace can't mix the two.
+ */
+export function requireOwnRecords({ sqlite, tenantId }: CoreService, request: object) {
+  const named = new Map<string, Set<string>>();
+  collectIds(request, '', named);
+  for (const { table, column, names } of KINDS) {
+    const ids = [...named].flatMap(([field, found]) => (names.test(field) ? [...found] : []));
+    if (ids.length === 0) continue;
+    const foreign = sqlite?.db
+      .prepare(`SELECT 1 FROM ${table} WHERE ${column} IN (SELECT value FROM json_each(?)) AND tenant_id <> ?`)
+      .get(JSON.stringify(ids), tenantId);
+    if (foreign) throw new Error('Eso no es de este negocio: ciérralo y vuelve a elegirlo.');
+  }
+}
+
+function collectIds(value: unknown, field: string, named: Map<string, Set<string>>) {
+  if (typeof value === 'string') {
+    if (/Ids?$/.test(field)) named.set(field, (named.get(field) ?? new Set()).add(value));
+  } else if (Array.isArray(value)) {
+    for (const item of value) collectIds(item, field, named);
+  } else if (isRecord(value)) {
+    for (const [name, content] of Object.entries(value)) collectIds(content, name, named);
+  }
+}

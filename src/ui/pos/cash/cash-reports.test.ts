@@ -1,0 +1,120 @@
+import { beforeAll, describe, expect, it } from 'vitest';
+import { buildCashMethodBreakdown, expectedCash } from '../../../core/domain/cash-breakdown';
+import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/payment-methods';
+import type { CashLedgerEntry, CashSessionReadModel } from '../../../core/types/cash';
+import type { PaymentMethod } from '../../../core/types/tenant-config';
+import { paymentLook } from '../../composables/payment-looks';
+import { openTestWindow } from '../../stores/testing';
+import { buildXReport, buildZReport, type CashReport } from './cash-reports';
+import { salesByMethod } from './shift-sales';
+
+beforeAll(() => openTestWindow({}));
+
+const HEAD = { biz: 'Bodega', cashier: 'Ana', money: (amount = 0) => `S/ ${amount.toFixed(2)}` };
+const NOTHING = { count: 0, total: 0 };
+const SAFE: PaymentMethod = { ...(DEFAULT_PAYMENT_METHODS[0] as PaymentMethod), code: 'safe', label: 'Caja chica' };
+
+const session: CashSessionReadModel = {
+  tenantId: 'shop',
+  sessionId: 's',
+  terminalId: 't',
+  cashierId: 'ana',
+  openedAt: '2026-03-05T13:00:00.000Z',
+  openedAmount: 100,
+  status: 'open',
+};
+
+const entry = (kind: CashLedgerEntry['kind'], code: string, amount: number): CashLedgerEntry => ({
+  kind,
+  at: session.openedAt,
+  amount,
+  reference: '',
+  methods: [{ code, amount }],
+});
+
+const lines = ({ sections }: CashReport) => sections.flat().map(({ label, value }) => `${label}: ${value}`);
+
+describe('the running shift', () => {
+  const report = (methods: readonly PaymentMethod[], ledger: CashLedgerEntry[]) => {
+    const balances = buildCashMethodBreakdown(session, methods, ledger).filter(({ kind }) => kind !== 'card');
+    const sales = salesByMethod(ledger, methods, (code) => paymentLook(methods, code));
+    const shift = { session, ledger, sales, balances, expected: expectedCash(balances) };
+    return lines(buildXReport({ ...shift, advances: NOTHING, voids: { count: 1, total: 7 } }, HEAD));
+  };
+
+  it('adds up: refunds leave the drawer with the money taken out', () => {
+    const ledger = [entry('sale', 'cash', 50), entry('return', 'cash', -20), entry('cash_in', 'cash', 3)];
+    expect(report(DEFAULT_PAYMENT_METHODS, ledger)).toEqual([
+      'Apertura: 08:00',
+      'Efectivo (1): S/ 50.00',
+      'Ventas totales: S/ 50.00',
+      'Anuladas (1): − S/ 7.00',
+      'Fondo inicial · Efectivo: S/ 100.00',
+      '(+) Ventas efectivo: S/ 50.00',
+      '(+) Ingresos: S/ 3.00',
+      '(−) Retiros: S/ 20.00',
+      'Efectivo esperado: S/ 133.00',
+      'Fondo inicial · Yape: S/ 0.00',
+      '(+) Ventas yape: S/ 0.00',
+      'Yape esperado: S/ 0.00',
+    ]);
+  });
+
+  it('tells two drawers apart and what both should hold', () => {
+    const rows = report([...DEFAULT_PAYMENT_METHODS, SAFE], [entry('sale', 'safe', 30), entry('sale', 'cash', 5)]);
+    expect(rows).toContain('(+) Ventas caja chica: S/ 30.00');
+    expect(rows.filter((row) => /esperado/i.test(row))).toEqual([
+      'Efectivo esperado: S/ 105.00',
+      'Yape esperado: S/ 0.00',
+      'Caja chica esperado: S/ 30.00',
+      'Esperado en el cajón: S/ 135.00',
+    ]);
+  });
+});
+
+describe('the closed shift', () => {
+  const [cash, , , yape] = buildCashMethodBreakdown(session, DEFAULT_PAYMENT_METHODS, [
+    entry('sale', 'cash', 50),
+    entry('sale', 'card', 9),
+    entry('sale', 'transfer', 1),
+    entry('sale', 'wallet_yape', 40),
+    entry('supplier_payment', 'cash', 30),
+  ]);
+  const closed: CashSessionReadModel = {
+    ...session,
+    status: 'closed',
+    closedAt: '2026-03-06T02:30:00.000Z',
+    expectedAmount: 120,
+    countedAmount: 115,
+    difference: -5,
+    breakdown: [cash, yape && { ...yape, countedAmount: 42, difference: 2 }].flatMap((row) => row ?? []),
+  };
+  const shift = { session: closed, severalMethods: true, advances: { count: 2, total: 80.1 }, voids: NOTHING };
+
+  it('is told in the till’s short form and in the document’s full one', () => {
+    const short = buildZReport(shift, HEAD, 'till');
+    expect(short.metaLines[1]).toMatch(/^Jue, 05 Mar/);
+    expect(lines(short)).toEqual([
+      'Apertura → Cierre: 08:00 → 21:30',
+      'Fondo inicial (efectivo): S/ 100.00',
+      'Efectivo: S/ 50.00',
+      'Yape: S/ 40.00',
+      'De eso, a cuenta (2): S/ 80.10',
+      'Pagos a proveedor: − S/ 30.00',
+      'Efectivo esperado: S/ 120.00',
+      'Efectivo contado: S/ 115.00',
+      'Diferencia: Faltante S/ 5.00',
+      'Yape esperado: S/ 40.00',
+      'Yape declarado: S/ 42.00',
+      'Diferencia Yape: +S/ 2.00',
+    ]);
+    const full = buildZReport(shift, HEAD, 'document');
+    expect(full.metaLines[1]).toBe('Jueves, 05 De Marzo De 2026');
+    expect(lines(full)).toEqual(expect.arrayContaining(['Fondo inicial: S/ 100.00', 'Diferencia Yape: S/ 2.00']));
+  });
+
+  it('never takes a missing count for one that matches', () => {
+    const uncounted = { ...closed, countedAmount: undefined, difference: undefined };
+    expect(lines(buildZReport({ ...shift, session: uncounted }, HEAD, 'till'))).toContain('Diferencia: Sin arqueo');
+  });
+});

@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest';
+import type { ReceiptTransfer } from '../../../../core/types/receipts';
+import { aReceiptLine } from '../testing';
+import { entregaLineas, resultadoDeEntrega, resumenDeEntrega, totalesDeEntrega } from './entrega-lineas';
+
+const transfer = (quantity: number, fields: Partial<ReceiptTransfer> = {}): ReceiptTransfer => ({
+  transferId: 't1',
+  folio: 'TR-01-000001',
+  from: 'Almacén',
+  to: 'Tienda',
+  quantity,
+  receivedQuantity: 0,
+  lines: [{ productId: 'arroz', quantity, receivedQuantity: 0 }],
+  status: 'shipped',
+  ...fields,
+});
+
+it.each([
+  ['what was handed over before', { quantity: 5, deliveredQuantity: 2 }, [transfer(1)], [5, 2, 3, 1, 2]],
+  [
+    'boxes, with their goods on the way in units',
+    { quantity: 3, conversionFactor: 12 },
+    [transfer(24)],
+    [3, 0, 3, 2, 1],
+  ],
+  ['more on the way than this line owes', { quantity: 2 }, [transfer(9)], [2, 0, 2, 2, 0]],
+  ['a transfer that has arrived', { quantity: 2 }, [transfer(9, { status: 'received' })], [2, 0, 2, 0, 2]],
+  [
+    'what arrived or was lost of a transfer',
+    { quantity: 9 },
+    [transfer(9, { lines: [{ productId: 'arroz', quantity: 9, receivedQuantity: 5, mermaQuantity: 1 }] })],
+    [9, 0, 9, 3, 6],
+  ],
+  ['goods by weight', { quantity: 1.5, deliveredQuantity: 0.4 }, [], [1.5, 0.4, 1.1, 0, 1.1]],
+])('fills in what can leave now: %s', (_, line, transfers, expected) => {
+  const [owed] = entregaLineas({ lines: [aReceiptLine(line)], transfers });
+  expect([owed?.pedido, owed?.entregado, owed?.pendiente, owed?.enCamino, owed?.ahora]).toEqual(expected);
+});
+
+it('keeps the place in the sale of the lines that still owe goods', () => {
+  const lines = [aReceiptLine({ quantity: 2, deliveredQuantity: 2 }), aReceiptLine({ quantity: 2 })];
+  expect(entregaLineas({ lines }).map(({ lineIndex }) => lineIndex)).toEqual([1]);
+});
+
+it.each([
+  [4, 'Salen 4 und · la venta queda entregada', 'Salieron 4 und. V-1 queda entregada.'],
+  [6, 'Salen 4 und · la venta queda entregada', 'Salieron 4 und. V-1 queda entregada.'],
+  [
+    1.5,
+    'Salen 1.5 und · quedan 2.5 pendientes',
+    'Salieron 1.5 und de V-1. Quedan 2.5 pendientes y la venta sigue en «Por entregar».',
+  ],
+  [-3, 'Escribe cuánto se entrega de al menos una línea.', undefined],
+  ['' as const, 'Escribe cuánto se entrega de al menos una línea.', undefined],
+])('of 4 owed, %s typed', (ahora, summary, result) => {
+  const totals = totalesDeEntrega(
+    entregaLineas({ lines: [aReceiptLine({ quantity: 4 })] }).map((line) => ({ ...line, ahora })),
+  );
+  expect(resumenDeEntrega(totals)).toBe(summary);
+  if (result) expect(resultadoDeEntrega(totals, 'V-1').text).toBe(result);
+});
+
+it('says so when everything is still travelling', () => {
+  const totals = totalesDeEntrega(entregaLineas({ lines: [aReceiptLine({ quantity: 4 })], transfers: [transfer(4)] }));
+  expect(resumenDeEntrega(totals)).toBe('Nada para entregar: las 4 und están en tránsito');
+});

@@ -1,0 +1,85 @@
+import { roundQuantity } from '../../../../core/domain/rounding';
+import type { ReceiptTransfer, SaleReceipt, SaleReceiptLine } from '../../../../core/types/receipts';
+
+/** A line of the sale that still owes goods; every quantity in the line's own unit. */
+export interface EntregaLinea {
+  /** Its place in the sale. */
+  lineIndex: number;
+  name: string;
+  sku: string;
+  pedido: number;
+  entregado: number;
+  pendiente: number;
+  /** Still travelling to the warehouse that hands it over. */
+  enCamino: number;
+  /** As typed. */
+  ahora: number | '';
+}
+
+const TRAVELLING: readonly ReceiptTransfer['status'][] = ['shipped', 'partially_received'];
+
+/** Transfers count in base units. */
+function inTransit(transfers: readonly ReceiptTransfer[], { productId, conversionFactor = 1 }: SaleReceiptLine) {
+  const missing = transfers
+    .filter(({ status }) => TRAVELLING.includes(status))
+    .flatMap(({ lines }) => lines)
+    .filter((line) => line.productId === productId)
+    .map(({ quantity, receivedQuantity, mermaQuantity = 0 }) =>
+      Math.max(0, quantity - receivedQuantity - mermaQuantity),
+    );
+  return roundQuantity(missing.reduce((sum, quantity) => sum + quantity, 0) / conversionFactor);
+}
+
+/** What can leave the warehouse now. */
+export const entregable = ({ pendiente, enCamino }: EntregaLinea) => roundQuantity(Math.max(0, pendiente - enCamino));
+
+/** Filled in for the usual case: the customer takes everything that is here. */
+export function entregaLineas({ lines, transfers = [] }: Pick<SaleReceipt, 'lines' | 'transfers'>): EntregaLinea[] {
+  return lines.flatMap((line, lineIndex) => {
+    const { name, sku, quantity: pedido, deliveredQuantity: entregado = 0 } = line;
+    const pendiente = roundQuantity(pedido - entregado);
+    if (pendiente <= 0) return [];
+    const enCamino = Math.min(pendiente, inTransit(transfers, line));
+    const owed = { lineIndex, name, sku, pedido, entregado, pendiente, enCamino, ahora: 0 };
+    return [{ ...owed, ahora: entregable(owed) }];
+  });
+}
+
+/** What the typed quantity comes to: never more than can leave. */
+export function seEntrega(line: EntregaLinea) {
+  const typed = Number(line.ahora);
+  return typed > 0 && Number.isFinite(typed) ? Math.min(roundQuantity(typed), entregable(line)) : 0;
+}
+
+export function totalesDeEntrega(lines: readonly EntregaLinea[]) {
+  const sum = (quantityOf: (line: EntregaLinea) => number) =>
+    roundQuantity(lines.reduce((total, line) => total + quantityOf(line), 0));
+  const ahora = sum(seEntrega);
+  return {
+    ahora,
+    entregable: sum(entregable),
+    enCamino: sum(({ enCamino }) => enCamino),
+    /** What the sale still owes after this delivery. */
+    queda: roundQuantity(sum(({ pendiente }) => pendiente) - ahora),
+  };
+}
+
+export type TotalesDeEntrega = ReturnType<typeof totalesDeEntrega>;
+
+/** What confirming will do. */
+export function resumenDeEntrega({ ahora, entregable: here, enCamino, queda }: TotalesDeEntrega) {
+  if (here <= 0) return `Nada para entregar: las ${enCamino} und están en tránsito`;
+  if (ahora <= 0) return 'Escribe cuánto se entrega de al menos una línea.';
+  return queda > 0
+    ? `Salen ${ahora} und · quedan ${queda} pendientes`
+    : `Salen ${ahora} und · la venta queda entregada`;
+}
+
+/** What it did. */
+export const resultadoDeEntrega = ({ ahora, queda }: TotalesDeEntrega, number: string) =>
+  queda > 0
+    ? {
+        title: 'Entrega parcial registrada',
+        text: `Salieron ${ahora} und de ${number}. Quedan ${queda} pendientes y la venta sigue en «Por entregar».`,
+      }
+    : { title: 'Entrega registrada', text: `Salieron ${ahora} und. ${number} queda entregada.` };

@@ -1,0 +1,54 @@
+import { computed, proxyRefs, ref } from 'vue';
+import { announceChange } from '../../../composables/refresh-events';
+import { useReload } from '../../../composables/useReload';
+import { formatError } from '../../../stores/format-error';
+import { usePos } from '../../../stores/pos-store';
+import { type EntregaLinea, entregaLineas, resultadoDeEntrega, seEntrega, totalesDeEntrega } from './entrega-lineas';
+
+/** Hands over the goods that a paid sale still owes, all of them or some. */
+export function useEntrega(saleId: string) {
+  const pos = usePos();
+  const number = ref('');
+  const lines = ref<EntregaLinea[]>([]);
+  const saving = ref(false);
+  const refusal = ref('');
+  const done = ref<{ title: string; text: string }>();
+
+  const { loading, error } = useReload(
+    async () => {
+      refusal.value = '';
+      const sale = saleId ? await pos.getReceipt('venta', saleId) : null;
+      lines.value = [];
+      if (sale?.kind !== 'venta') throw new Error('No se encontró la venta.');
+      number.value = sale.number;
+      lines.value = entregaLineas(sale);
+    },
+    // Only at a return to the tab: another till's change must not empty the fields under the worker's hands.
+    { everyShow: true, dataVersion: false },
+  );
+
+  const totals = computed(() => totalesDeEntrega(lines.value));
+
+  async function confirm() {
+    if (saving.value) return;
+    saving.value = true;
+    refusal.value = '';
+    const result = resultadoDeEntrega(totals.value, number.value);
+    const leaving = lines.value
+      .map((line) => ({ lineIndex: line.lineIndex, quantity: seEntrega(line) }))
+      .filter(({ quantity }) => quantity > 0);
+    try {
+      await pos.deliverSale({ saleId, lines: leaving });
+      done.value = result;
+      announceChange('sales', 'inventory');
+    } catch (failure) {
+      refusal.value = formatError(failure);
+    }
+    saving.value = false;
+  }
+
+  return proxyRefs({
+    ...{ number, lines, totals, loading, saving, done, confirm },
+    error: computed(() => refusal.value || error.value),
+  });
+}

@@ -1,0 +1,166 @@
+import { expect, test } from 'vitest';
+import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/payment-methods';
+import { buildDefaultTenantConfig } from '../../../../core/domain/tenant-config';
+import type { ReturnableSale, SaleReturnListRow } from '../../../../core/types/sale-lists';
+import { useTenantConfig } from '../../../composables/useTenantConfig';
+import { openTestWindow } from '../../../stores/testing';
+import { aReceiptLine, aSaleReceipt } from '../testing';
+import {
+  devueltoDe,
+  freeSerials,
+  type LineaDevolvible,
+  lineasDevolvibles,
+  markSerial,
+  nuevaPorcion,
+  refusalOf,
+  returnLineOf,
+  roomFor,
+} from './return-portions';
+import { feeOf, reasonOf } from './return-texts';
+import { filterReturns, listedReturn, noFilter } from './returns-list';
+import { everySale, findSales, searchableSale } from './sale-search';
+import { useRefund } from './useRefund';
+
+const { push } = await openTestWindow({
+  getTenantConfig: () => ({ ...buildDefaultTenantConfig('shop'), restockingFeePolicy: { defective: 10 } }),
+});
+useTenantConfig();
+await push({ isInitialized: true, paymentMethods: [...DEFAULT_PAYMENT_METHODS] });
+
+/** Lines of a sale, each with what is typed into its first portion. */
+function returning(...typed: [quantity: number, returned: string, tracked?: Partial<LineaDevolvible>][]) {
+  const lines = typed.map(([quantity]) => aReceiptLine({ quantity, lineTotal: quantity * 20 }));
+  return lineasDevolvibles({ lines }, []).map((line, index) => {
+    const [, returned = '', tracked] = typed[index] ?? [];
+    const porciones = line.porciones.map((porcion) => ({ ...porcion, quantity: returned }));
+    return { ...line, porciones, ...tracked };
+  });
+}
+
+test.each([
+  [5, '2.9', 2, 40],
+  [1.5, '0.75', 0.75, 15],
+  [1.5, '1.5', 1.5, 30],
+  [5, '-3', undefined, undefined],
+])('of %d sold, "%s" gives back %s', (sold, typed, quantity, credit) => {
+  const [part] = devueltoDe(returning([sold, typed]));
+  expect([part?.quantity, part?.credit]).toEqual([quantity, credit]);
+});
+
+test('a line divided in two goes back for two reasons, never beyond what is left', () => {
+  const lines = returning([5, '1']);
+  const [line] = lines;
+  if (!line) throw new Error('No line.');
+  const rest = { ...nuevaPorcion(), quantity: '4' };
+  line.porciones = line.porciones.map((porcion) => ({ ...porcion, reasonCode: 'damaged' }));
+  line.porciones.push(rest);
+  expect(roomFor(line, rest)).toBe(4);
+  expect(devueltoDe(lines).map(returnLineOf)).toEqual([
+    { saleLineIndex: 0, quantity: 1, restock: false, reasonCode: 'damaged' },
+    { saleLineIndex: 0, quantity: 4, restock: true, reasonCode: 'changed_mind' },
+  ]);
+  rest.quantity = '5';
+  expect(refusalOf(devueltoDe(lines))).toBe('"Arroz": sumando las porciones se devuelven 6 y solo quedan 5.');
+  expect(refusalOf([])).toBe('Indica al menos una cantidad a devolver.');
+});
+
+test('devices come back by their serial numbers, each once; an only one is marked already', () => {
+  const lines = [aReceiptLine({ quantity: 2 }), aReceiptLine(), aReceiptLine({ returnedQuantity: 1 })];
+  const tracked = (saleLineIndex: number, series: string[]) => ({
+    saleLineIndex,
+    series,
+    trackingMode: 'serial' as const,
+    lotes: [],
+  });
+  const [two, one, ...others] = lineasDevolvibles({ lines }, [tracked(0, ['A', 'B']), tracked(1, ['C'])]);
+  const [first] = two?.porciones ?? [];
+  if (!two || !one || !first) throw new Error('No line.');
+  expect(others).toEqual([]);
+  const second = nuevaPorcion();
+  two.porciones.push(second);
+  markSerial(two, first, 'A', true);
+  expect(freeSerials(two)).toEqual(['B']);
+  markSerial(two, second, 'A', true);
+  expect(devueltoDe([two, one]).map((part) => returnLineOf(part).serialNumbers)).toEqual([['A'], ['C']]);
+});
+
+const paid = (cash: number, card: number) =>
+  aSaleReceipt({
+    payments: [
+      { methodCode: 'cash', amount: cash, paymentIndex: 0 },
+      { methodCode: 'card', amount: card, paymentIndex: 1 },
+    ],
+  });
+
+test('money goes back the way it came, the fee stays; the drawer makes up for what is typed elsewhere', () => {
+  const sale = paid(60, 40);
+  const whole = useRefund(
+    () => sale,
+    () => devueltoDe(returning([5, '5'])),
+  );
+  expect(whole.amounts).toEqual({ cash: '60.00', card: '40.00' });
+  expect(whole.methods.map(({ label }) => label)).toEqual(['Efectivo', 'Tarjeta', 'Vale al portador (código)']);
+
+  const lines = returning([5, '2']);
+  for (const { porciones } of lines) for (const porcion of porciones) porcion.reasonCode = 'defective';
+  const part = useRefund(
+    () => sale,
+    () => devueltoDe(lines),
+  );
+  expect([part.credit, part.feeText, part.amounts]).toEqual([40, '4.00', { cash: '36.00' }]);
+  part.typeFee('0');
+  expect(part.amounts).toEqual({ cash: '40.00' });
+
+  const [cash, card] = part.methods;
+  if (!cash || !card) throw new Error('No methods.');
+  part.type(card, '15');
+  expect([part.amounts, part.surplus]).toEqual([{ cash: '25', card: '15' }, 0]);
+  part.type(card, '90');
+  expect(part.amounts).toMatchObject({ card: '40', cash: '' });
+  part.type(cash, '5');
+  part.type(card, '30');
+  expect([part.refunded, part.surplus]).toEqual([35, -5]);
+});
+
+test('an evening sale is found under the day that its row shows', () => {
+  const sale = (number: string, fields: Partial<ReturnableSale> = {}): ReturnableSale => ({
+    saleId: number,
+    number,
+    // 20:30 in Lima, the 5th.
+    date: '2026-03-06T01:30:00.000Z',
+    total: 10,
+    products: [{ productId: 'p', sku: 'LEC-1', name: 'Leche' }],
+    ...fields,
+  });
+  const sales = [sale('V-1', { customerName: 'Rosa' }), sale('V-2', { customerDoc: '45678912' }), sale('V-3')];
+  const find = (search: object) =>
+    findSales(sales.map(searchableSale), { ...everySale(), ...search }).map(({ number }) => number);
+  expect(find({ from: '2026-03-05', to: '2026-03-05', customer: 'named' })).toEqual(['V-1', 'V-2']);
+  expect(find({ from: '2026-03-06' })).toEqual([]);
+  expect(find({ text: ' lec-1 ', customer: 'walkin' })).toEqual(['V-3']);
+
+  const row: SaleReturnListRow = {
+    returnId: 'r',
+    documentNumber: 'NC-1',
+    originalSaleId: 's',
+    locationId: 'tienda',
+    saleNumber: 'V-1',
+    date: '2026-03-06T01:30:00.000Z',
+    total: 10,
+    subtotal: 8.47,
+    taxTotal: 1.53,
+    refundAmount: 8,
+    refundMethod: 'cash',
+    customerName: 'Rosa',
+    items: [],
+  };
+  const matches = (filter: object) =>
+    filterReturns([listedReturn(row)], { ...noFilter(), locationId: '', ...filter }).length;
+  expect(matches({ dimension: 'fecha', from: '2026-03-05', to: '2026-03-05' })).toBe(1);
+  expect(matches({ dimension: 'dni', text: 'ros' })).toBe(1);
+  expect(matches({ text: 'NC-1' })).toBe(0);
+  expect(matches({ locationId: 'almacen' })).toBe(0);
+  // A return from before fees were declared.
+  expect(feeOf(row)).toBe(2);
+  expect(reasonOf(row)).toBe('—');
+});

@@ -1,0 +1,43 @@
+import type { ReturnableSale } from '../../../../core/types/sale-lists';
+import { diaISO } from '../../../composables/moments';
+import { inDays } from './returns-list';
+
+export interface SaleSearch {
+  text: string;
+  customer: 'all' | 'named' | 'walkin';
+  /** Days of the shop, both included. */
+  from: string;
+  to: string;
+}
+
+export const everySale = (): SaleSearch => ({ text: '', customer: 'all', from: '', to: '' });
+
+export const narrows = ({ text, customer, from, to }: SaleSearch) =>
+  text.trim() !== '' || customer !== 'all' || from !== '' || to !== '';
+
+/** A sale with the day that its row shows and the texts that it is found by. */
+export interface SearchableSale {
+  sale: ReturnableSale;
+  day: string;
+  text: string;
+}
+
+export function searchableSale(sale: ReturnableSale): SearchableSale {
+  const { number, customerName = '', customerDoc = '', products } = sale;
+  const words = [number, customerName, customerDoc, ...products.flatMap(({ name, sku }) => [name, sku])];
+  return { sale, day: diaISO(sale.date), text: words.join(' ').toLowerCase() };
+}
+
+const SHOWN = 50;
+
+export function findSales(sales: readonly SearchableSale[], search: SaleSearch) {
+  const term = search.text.trim().toLowerCase();
+  return sales
+    .filter(({ sale, day, text }) => {
+      const isNamed = !!(sale.customerName || sale.customerDoc);
+      const isWanted = search.customer === 'all' || isNamed === (search.customer === 'named');
+      return isWanted && inDays(day, search) && text.includes(term);
+    })
+    .slice(0, SHOWN)
+    .map(({ sale }) => sale);
+}

@@ -1,0 +1,123 @@
+import { computed, proxyRefs, ref, watch } from 'vue';
+import { addDays } from '../../../../core/domain/calendar';
+import { DETRACTION_METHOD, PLAZO_CREDITO_POR_DEFECTO_DIAS } from '../../../../core/domain/detraccion';
+import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
+import { esMetodoYape } from '../../../../core/domain/yape';
+import type { CreditInstallment } from '../../../../core/types/fiscal';
+import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sales';
+import { diaISO } from '../../../composables/moments';
+import { useTenantConfig } from '../../../composables/useTenantConfig';
+import { usePos } from '../../../stores/pos-store';
+import { newInstallment, nextMonth, type ServiceInvoiceInstallment } from './installments';
+
+export type PaymentCondition = 'contado' | 'credito';
+
+/** How the customer pays the net of a factura: at once by one method, or in cuotas. */
+export function usePaymentTerms(net: () => number) {
+  const pos = usePos();
+  const { config } = useTenantConfig();
+  const condition = ref<PaymentCondition>('contado');
+  const onCredit = computed(() => condition.value === 'credito');
+
+  const methods = computed(() => pos.activePaymentMethods.filter(({ kind }) => kind !== 'credit'));
+  const creditMethod = computed(() => pos.activePaymentMethods.find(({ kind }) => kind === 'credit'));
+  const chosenCode = ref('');
+  /** Few services are paid in cash. */
+  const method = computed(
+    () =>
+      methods.value.find(({ code }) => code === chosenCode.value) ??
+      methods.value.find(({ code }) => code !== 'cash') ??
+      methods.value[0],
+  );
+  const methodCode = computed({
+    get: () => method.value?.code ?? '',
+    set(code) {
+      chosenCode.value = code;
+    },
+  });
+  const reference = ref('');
+
+  const isYape = computed(() => !onCredit.value && method.value !== undefined && esMetodoYape(method.value));
+  /** Whoever saw the money arrive saw an amount; for another one they look again. */
+  const seenAmount = ref<number>();
+  const yapeSeen = computed({
+    get: () => seenAmount.value === net(),
+    set(seen) {
+      seenAmount.value = seen ? net() : undefined;
+    },
+  });
+
+  const installments = ref<ServiceInvoiceInstallment[]>([]);
+  const installmentSum = computed(() => sumMoney(installments.value.map(({ monto }) => Number(monto))));
+  const matchesNet = computed(() => installmentSum.value === roundMoney(net()));
+
+  const firstDueDay = () =>
+    addDays(diaISO(new Date().toISOString()), config.value.creditTermDays || PLAZO_CREDITO_POR_DEFECTO_DIAS);
+  function addInstallment() {
+    const last = installments.value.at(-1)?.fecha;
+    installments.value.push(newInstallment(last ? nextMonth(last) : firstDueDay(), 0));
+  }
+  function removeInstallment(id: number) {
+    installments.value = installments.value.filter((installment) => installment.id !== id);
+  }
+  watch(onCredit, (chosen) => {
+    if (chosen && installments.value.length === 0) installments.value = [newInstallment(firstDueDay(), net())];
+  });
+  watch(net, (amount) => {
+    const [only, another] = installments.value;
+    if (only && !another) only.monto = amount;
+  });
+
+  /** What is still missing to take the money. */
+  function missing(isRegistered: boolean) {
+    if (!onCredit.value) {
+      if (!method.value) return 'Elige cómo paga.';
+      if (method.value.requiresReference && !reference.value.trim()) return 'Falta el N° de operación.';
+      return isYape.value && !yapeSeen.value ? 'Confirma el yapeo recibido.' : '';
+    }
+    if (!creditMethod.value) {
+      return 'Para facturar al crédito, activa «A crédito» en Configuración → Métodos de pago.';
+    }
+    if (!isRegistered) {
+      return 'Al crédito, el cliente tiene que estar registrado: créalo con «Buscar o crear cliente…».';
+    }
+    return matchesNet.value ? '' : 'Las cuotas tienen que sumar el neto.';
+  }
+
+  const requestedInstallments = (): CreditInstallment[] | undefined =>
+    onCredit.value ? installments.value.map(({ fecha, monto }) => ({ fecha, monto: Number(monto) })) : undefined;
+
+  /** The whole factura: what the customer pays the seller, and what they deposit elsewhere. */
+  function payment(total: number, withheld: number): PaymentInput {
+    const operation = onCredit.value ? '' : reference.value.trim();
+    const own: PaymentPartInput = {
+      methodCode: (onCredit.value ? creditMethod.value?.code : undefined) ?? methodCode.value,
+      amount: roundMoney(total - withheld),
+      ...(operation && { reference: operation }),
+      ...(isYape.value && { yapeVerificado: true }),
+    };
+    if (withheld <= 0) return own;
+    const mixed = pos.activePaymentMethods.find(({ kind }) => kind === 'other');
+    return {
+      methodCode: mixed?.code ?? own.methodCode,
+      amount: total,
+      ...(operation && { reference: operation }),
+      splits: [own, { methodCode: DETRACTION_METHOD, amount: withheld }],
+    };
+  }
+
+  function reset() {
+    condition.value = 'contado';
+    installments.value = [];
+    reference.value = '';
+    seenAmount.value = undefined;
+  }
+
+  return proxyRefs({
+    ...{ condition, onCredit, methods, creditMethod, method, methodCode, reference, isYape, yapeSeen },
+    ...{ installments, installmentSum, addInstallment, removeInstallment },
+    ...{ missing, requestedInstallments, payment, reset },
+  });
+}
+
+export type PaymentTerms = ReturnType<typeof usePaymentTerms>;

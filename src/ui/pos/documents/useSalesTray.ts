@@ -1,0 +1,37 @@
+import { computed, proxyRefs, ref, shallowRef } from 'vue';
+import { fold } from '../../../core/domain/text';
+import type { SaleListRow } from '../../../core/types/sale-lists';
+import { useReload } from '../../composables/useReload';
+import { usePos } from '../../stores/pos-store';
+
+interface TrayRules {
+  /** What the tray is for: sales that wait for their money, for the rest of it, or for their goods. */
+  holds: (sale: SaleListRow) => boolean;
+  /** What a customer can say to find the sale again: a number or, when the paper is lost, a name. */
+  words: (sale: SaleListRow) => readonly (string | undefined)[];
+  /** A filter beside the search. */
+  inView?: (sale: SaleListRow) => boolean;
+}
+
+/** The sales of one tray at the counter, newest first, and the search over them. */
+export function useSalesTray({ holds, words, inView = () => true }: TrayRules) {
+  const pos = usePos();
+  const sales = shallowRef<readonly SaleListRow[]>([]);
+  const { loading, error, reload } = useReload(
+    async () => {
+      sales.value = (await pos.listSales()).filter(holds);
+    },
+    { areas: ['sales'], everyShow: true },
+  );
+
+  const search = ref('');
+  const visible = computed(() => sales.value.filter(inView));
+  const shown = computed(() => {
+    const term = fold(search.value);
+    return term ? visible.value.filter((sale) => fold(words(sale).join(' ')).includes(term)) : visible.value;
+  });
+
+  return proxyRefs({ sales, visible, shown, search, loading, error, reload });
+}
+
+export type SalesTray = ReturnType<typeof useSalesTray>;

@@ -1,0 +1,199 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { h } from 'vue';
+import { stockProduct } from '../../../../core/testing/selling';
+import type { ProductReadModel } from '../../../../core/types/products';
+import { createTestApp } from '../../../stores/testing';
+import type { SaleTab } from '../sale-tab';
+import { discountNote } from '../shared/useLineEntry';
+import { openSaleWindow } from '../testing';
+import { useCartLines } from './useCartLines';
+import { useCommandBar } from './useCommandBar';
+import { useQuantityStep } from './useQuantityStep';
+
+const { shop, worker, tabs, openSale, settle } = await openSaleWindow(undefined, {
+  findBySerial: (request) => {
+    const { serial } = request as { serial: string };
+    const serialNumber = serial.toUpperCase();
+    return serialNumber === 'SN1' ? { productId: 'celular', locationId: 'tienda', serialNumber } : null;
+  },
+  listInventoryLayers: () => [],
+});
+Object.assign(globalThis, { requestAnimationFrame: (draw: () => void) => setTimeout(draw) });
+
+async function product(productId: string, fields: Partial<ProductReadModel> = {}) {
+  await stockProduct(shop, productId, 0, fields);
+  const stored = await shop.readModelStore.getProductById(productId);
+  if (!stored) throw new Error(productId);
+  return stored;
+}
+const boxOf12 = { unitCode: 'BX', conversionFactor: 12, salePrice: 100, gtin: '17750182000120' };
+const arroz = await product('arroz', {
+  gtin: '7750182000123',
+  presentations: [{ unitCode: 'NIU', conversionFactor: 1, salePrice: 10 }, boxOf12],
+  priceTiers: [{ unitCode: 'NIU', minBaseQuantity: 5, salePrice: 9 }],
+});
+const frijol = await product('frijol', {
+  saleQuantityStep: 0.25,
+  presentations: [{ unitCode: 'NIU', conversionFactor: 1, salePrice: 7.5 }, boxOf12],
+});
+const celular = await product('celular', { trackingMode: 'serial' });
+
+let sale: SaleTab;
+let cart: ReturnType<typeof useCartLines>;
+let step: ReturnType<typeof useQuantityStep>;
+let bar: ReturnType<typeof useCommandBar>;
+
+async function openScreen(quote = false) {
+  tabs.reset();
+  sale = await openSale(undefined, quote);
+  const screen = {
+    setup() {
+      cart = useCartLines(sale);
+      step = useQuantityStep(sale, cart);
+      bar = useCommandBar(sale, cart, step);
+      return () => h('p');
+    },
+  };
+  createTestApp(screen).mount({ parent: null });
+  await settle();
+}
+
+beforeEach(async () => {
+  worker.role = 'admin';
+  await openScreen();
+});
+
+const lines = () =>
+  sale.draft.cart.map(({ productId, unitCode, quantity, unitPrice }) => [productId, unitCode, quantity, unitPrice]);
+
+function add(chosen: ProductReadModel, fields: Partial<typeof step.entry> = {}, presIndex = 0) {
+  step.entry.open(chosen, 1, presIndex);
+  Object.assign(step.entry, fields);
+  step.confirm();
+}
+
+describe('the cart', () => {
+  it('joins what is added again to its line, at the price of them all, and keeps presentations apart', () => {
+    add(arroz, { quantity: '2' });
+    add(arroz, {}, 1);
+    add(arroz, { quantity: '3' });
+    expect(lines()).toEqual([
+      ['arroz', 'NIU', 5, 9],
+      ['arroz', 'BX', 1, 100],
+    ]);
+    expect(cart.selected).toBe(0);
+  });
+
+  it('keeps a typed price whatever joins the line', () => {
+    add(arroz, { priceText: '8.12345' });
+    add(arroz, { quantity: '9' });
+    expect(lines()).toEqual([['arroz', 'NIU', 10, 8.1235]]);
+    cart.editPrice(0, '0');
+    cart.editPrice(0, 'siete');
+    expect(lines()).toEqual([['arroz', 'NIU', 10, 8.1235]]);
+  });
+
+  it('counts by whole units, and drops a line that comes to nothing', () => {
+    add(frijol, { quantity: '2.5' });
+    cart.step(0, 1);
+    expect(lines()).toEqual([['frijol', 'NIU', 3.5, 7.5]]);
+    for (let times = 0; times < 4; times++) cart.step(0, -1);
+    expect(lines()).toEqual([]);
+  });
+
+  it('has a line for each device, which is never two of them', async () => {
+    add(celular, { serials: 'A, B\nC' });
+    cart.step(0, 1);
+    expect(sale.draft.cart.map(({ quantity, serialNumbers }) => [quantity, serialNumbers])).toEqual([
+      [1, ['A']],
+      [1, ['B']],
+      [1, ['C']],
+    ]);
+    bar.text = 'sn1';
+    expect(bar.enter()).toBe(true);
+    await settle();
+    expect([sale.draft.cart.at(-1)?.serialNumbers, bar.text]).toEqual([['SN1'], '']);
+    bar.text = 'sn1';
+    bar.enter();
+    await settle();
+    expect([sale.draft.cart.length, sale.error]).toEqual([4, 'La serie SN1 ya está en esta venta.']);
+  });
+
+  it('takes nothing more once a layaway has money', () => {
+    add(arroz);
+    sale.draft.editingPayments = [{ methodCode: 'cash', amount: 5 }];
+    cart.remove(0);
+    cart.step(0, 1);
+    cart.editPrice(0, '1');
+    add(arroz);
+    expect([lines(), step.entry.product]).toEqual([[['arroz', 'NIU', 1, 10]], arroz]);
+    expect(sale.error).toBe('Esta venta es una separación con adelanto cobrado: no se le pueden agregar productos.');
+  });
+});
+
+describe('the quantity step', () => {
+  it.each<[string, ProductReadModel, Partial<typeof step.entry>]>([
+    ['La cantidad debe ser mayor a cero.', arroz, { quantity: '0' }],
+    ['Este producto se vende en unidades enteras.', arroz, { quantity: '2.5' }],
+    ['Esta presentación se vende en unidades enteras.', frijol, { quantity: '1.5', presIndex: 1 }],
+    ['La cantidad debe ser múltiplo de 0.25 NIU.', frijol, { quantity: '0.3' }],
+    ['Ingresa un monto mayor a cero.', frijol, { byAmount: true }],
+    ['El precio por unidad debe ser mayor a cero.', frijol, { byAmount: true, amount: '2', priceText: '0' }],
+    ['El monto es muy bajo para el precio.', frijol, { byAmount: true, amount: '0.001' }],
+    ['Ingresa al menos una serie.', celular, {}],
+    ['Hay números de serie repetidos.', celular, { serials: 'A,A' }],
+    ['No hay ningún producto con el código 9999999999999.', arroz, { quantity: '9999999999999' }],
+  ])('says "%s" and stays', (message, chosen, fields) => {
+    add(chosen, fields);
+    expect([sale.error, lines(), step.entry.product]).toEqual([message, [], chosen]);
+  });
+
+  it('sells loose goods for an amount of money', () => {
+    add(frijol, { byAmount: true, amount: '2' });
+    expect(lines()).toEqual([['frijol', 'NIU', 0.267, 7.5]]);
+  });
+
+  it('proposes the price of the quantity until somebody types one', () => {
+    step.entry.open(arroz);
+    step.entry.quantity = '5';
+    expect([step.entry.priceText, step.entry.subtotal]).toEqual(['9', 45]);
+    step.entry.priceText = '8.1';
+    step.entry.quantity = '1';
+    expect(step.entry.priceText).toBe('8.1');
+    expect(discountNote(step.entry.unitPrice, step.entry.offer.price)).toBe('descuento de 19.0 % sobre 10.00');
+  });
+
+  it('steps by what the product is sold in', () => {
+    step.entry.open(frijol);
+    step.entry.quantity = '0.25';
+    step.entry.stepQuantity(-1);
+    expect(step.entry.quantity).toBe('0.25');
+    step.entry.stepQuantity(1);
+    expect(step.entry.quantity).toBe('0.5');
+  });
+
+  it('is complete when the next product is scanned', () => {
+    step.entry.open(frijol);
+    step.entry.stepQuantity(1);
+    step.entry.quantity = '17750182000120';
+    step.enter('quantity');
+    expect([lines(), step.entry.product?.productId, step.entry.presIndex]).toEqual([
+      [['frijol', 'NIU', 1.25, 7.5]],
+      'arroz',
+      1,
+    ]);
+    step.entry.quantity = '37750182000123';
+    step.enter('quantity');
+    expect(lines().at(-1)).toEqual(['arroz', 'BX', 3, 100]);
+  });
+});
+
+it('quotes any device, without asking which', async () => {
+  await openScreen(true);
+  add(celular, { quantity: '2' });
+  bar.text = 'sn1';
+  bar.enter();
+  await settle();
+  expect(sale.draft.cart).toMatchObject([{ productId: 'celular', quantity: 3 }]);
+  expect(sale.draft.cart[0]?.serialNumbers).toBeUndefined();
+});
