@@ -14,6 +14,7 @@ import { createCategory } from '../src/core/use-cases/categories';
 import { createCustomer } from '../src/core/use-cases/customers';
 import { createLocation } from '../src/core/use-cases/locations';
 import { createProduct } from '../src/core/use-cases/products';
+import { createPromotion } from '../src/core/use-cases/promotions';
 import { recordQuickPurchase } from '../src/core/use-cases/quick-purchase';
 import { recordCustomerPayment } from '../src/core/use-cases/receivables';
 import { devolverVenta } from '../src/core/use-cases/returns';
@@ -49,6 +50,8 @@ const UNITS_A_DAY = SALES_A_DAY * LINES * 1.5;
 /** Bread, milk and the like: the best-selling ones. */
 const PERISHABLES = 50;
 const HELD_SALES = 12;
+/** Until then nothing is logged nor sent: the whole log of ten years would fill 20 GB, and only its end is worked on. */
+const LOGGED_DAYS = 600;
 const CREDIT_DAYS = 15;
 
 /** Fills an empty file with a shop that has sold so much until now. */
@@ -57,6 +60,8 @@ export async function tradeForYears(adapters: SqliteCoreAdapters, products: numb
   const shop = new Shop(adapters, products, Date.now() - days * DAY_MS);
   await shop.open();
   for (let day = 1; day <= days; day++) {
+    shop.logs = day > days - LOGGED_DAYS;
+    if (day % 7 === 1) await shop.promote();
     await adapters.transactionManager.runInTransaction(() => shop.trade(day === days));
     if (day % Math.ceil(days / 10) === 0) console.log(`  ${day} of ${days} days`);
   }
@@ -86,6 +91,7 @@ interface Till {
 }
 
 class Shop {
+  logs = true;
   private readonly chance = new Chance(7);
   private readonly clock: PassingTime;
   private readonly core: CoreContext;
@@ -111,12 +117,19 @@ class Shop {
         .toString(36)
         .padStart(8, '0')}`;
     this.clock = clock;
-    this.core = { ...sqliteCoreContext(adapters), clock, idGenerator: { nextId } };
-    // What the other till does comes from the backend: this one has nothing to send of it.
-    const syncQueue = { ...this.core.syncQueue, enqueue: async () => undefined };
+    const core = sqliteCoreContext(adapters);
+    const { eventStore, syncQueue } = core;
+    this.core = {
+      ...core,
+      clock,
+      idGenerator: { nextId },
+      eventStore: { ...eventStore, append: async (events) => (this.logs ? eventStore.append(events) : []) },
+      syncQueue: { ...syncQueue, enqueue: async (events) => (this.logs ? syncQueue.enqueue(events) : undefined) },
+    };
     this.tills = [
       { core: this.core, id: TILL },
-      { core: { ...this.core, syncQueue }, id: OTHER_TILL },
+      // What the other till does comes from the backend: this one has nothing to send of it.
+      { core: { ...this.core, syncQueue: { ...syncQueue, enqueue: async () => undefined } }, id: OTHER_TILL },
     ];
   }
 
@@ -160,6 +173,22 @@ class Shop {
       this.products.push(product);
       this.onHand.push(quantity);
     }
+  }
+
+  /** A week long, six of one product for less. */
+  async promote() {
+    const product = this.chance.oneOf(this.products);
+    await createPromotion(this.core, {
+      ...admin,
+      name: `Semana de ${product.name}`,
+      startsAt: this.clock.nowISO(),
+      endsAt: new Date(this.clock.moment() + 7 * DAY_MS).toISOString(),
+      scope: 'products',
+      productIds: [product.productId],
+      benefit: 'percent',
+      value: 10,
+      minQuantity: 6,
+    });
   }
 
   /** From the morning's deliveries to the count of both drawers; the last day isn't over yet. */

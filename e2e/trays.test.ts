@@ -96,7 +96,7 @@ test('a blanket is laid away with two advances and taken home once it is paid', 
   await openTray('Separadas');
   await page.getByText('S/ 38.00').waitFor();
   expect(await row()).toMatchObject([
-    [orderNumber, 'AD-01-000001 · AD-01-000002'],
+    [orderNumber, 'AD-01-000001\u00a0· AD-01-000002'],
     [expect.stringMatching(/^\d\d\/\d\d, \d\d:\d\d$/)],
     ['Rosa Núñez'],
     ['Elena Ríos'],

@@ -2,7 +2,7 @@ import type { NavItem } from './nav-groups';
 import type { TabKind } from './tab-kinds';
 import type { Tab } from './tab-model';
 import { avisar, confirmar } from './usePrompt';
-import { type DocumentOptions, useTabsStore } from './useTabsStore';
+import { type DocumentOptions, openers, useTabsStore } from './useTabsStore';
 
 const tabs = useTabsStore();
 
@@ -19,6 +19,11 @@ const telling =
   <Args extends unknown[]>(open: (...args: Args) => Tab | undefined) =>
   (...args: Args) =>
     tellIfFull(open(...args));
+
+function tellingAll<Openers extends Record<string, (...args: never[]) => Tab | undefined>>(all: Openers) {
+  const told = Object.entries(all).map(([name, open]) => [name, telling(open)]);
+  return Object.fromEntries(told) as { [Name in keyof Openers]: (...args: Parameters<Openers[Name]>) => void };
+}
 
 /** Opens what an entry of the navigation stands for: a tool once, a document always anew. */
 function launch({ type, kind }: { type: 'tool' | 'doc'; kind: TabKind }) {
@@ -61,40 +66,8 @@ const actions = {
     return `${word} ${(number ?? '').replace(/^#/, '')}`.trim();
   },
 
+  ...tellingAll(openers),
   openTool: telling(tabs.openTool),
-  openCostos: telling(tabs.openCostos),
-  openSeparadas: telling(tabs.openSeparadas),
-  openEntrega: telling(tabs.openEntrega),
-  openProducto: telling(tabs.openProducto),
-  openCliente: telling(tabs.openCliente),
-  openProveedor: telling(tabs.openProveedor),
-  openPromocion: telling(tabs.openPromocion),
-  openEstadoCuenta: telling(tabs.openEstadoCuenta),
-  openEstadoCuentaProveedor: telling(tabs.openEstadoCuentaProveedor),
-  openStock: telling(tabs.openStock),
-  openKardex: telling(tabs.openKardex),
-  openHistoriaUnidad: telling(tabs.openHistoriaUnidad),
-  openAdelanto: telling(tabs.openAdelanto),
-  openCompensacion: telling(tabs.openCompensacion),
-  openCierreDetalle: telling(tabs.openCierreDetalle),
-  openCorregirVenta: telling(tabs.openCorregirVenta),
-  openVentaEdit: telling(tabs.openVentaEdit),
-  openDevolucion: telling(tabs.openDevolucion),
-  openDevolucionNueva: telling(tabs.openDevolucionNueva),
-  openDevolucionVer: telling(tabs.openDevolucionVer),
-  openDevolucionProveedor: telling(tabs.openDevolucionProveedor),
-  openNotaCreditoProveedor: telling(tabs.openNotaCreditoProveedor),
-  openAjuste: telling(tabs.openAjuste),
-  openToma: telling(tabs.openToma),
-  openRecepcion: telling(tabs.openRecepcion),
-  openRecepcionOrden: telling(tabs.openRecepcionOrden),
-  openRecepcionSinDoc: telling(tabs.openRecepcionSinDoc),
-  openRecepcionEdit: telling(tabs.openRecepcionEdit),
-  openRecepcionDraft: telling(tabs.openRecepcionDraft),
-  openRecepcionTransfer: telling(tabs.openRecepcionTransfer),
-  openOrdenCompra: telling(tabs.openOrdenCompra),
-  openFactura: telling(tabs.openFactura),
-  openCostoDestino: telling(tabs.openCostoDestino),
   openCotizacion: (quotationId: string, title?: string) => tellIfFull(tabs.openQuotation(quotationId, title)),
   /** The receipt's screen loads what its tab names. */
   openReceipt: (receiptKind: 'venta' | 'compra', id: string, extra?: DocumentOptions) =>

@@ -47,7 +47,8 @@ function openOfProduct(kind: TabKind, productId: string, fields: TabFields) {
 const subjectOf = ({ serialNumber, lotCode, layerId, productId }: HistoryRef) =>
   serialNumber || lotCode || layerId || productId;
 
-const openers = {
+/** One for each document and for the tools that take a filter: its open tab, else a new one. */
+export const openers = {
   openCostos(productId?: string) {
     const tab = openTool('costos');
     if (tab && productId) tab.data = { ...tab.data, productId };

@@ -9,13 +9,13 @@ import { isRecord } from './json-file';
  */
 export const checkedRequest = (name: OperationName, args: unknown[]) =>
   Object.entries(shapes[name]).map(([argument, shape], position) => {
-    const matched = match(shape, args[position], argument);
-    if ('wrong' in matched) throw new Error(`Datos inválidos: ${matched.wrong}.`);
-    return matched.value;
+    const { value, wrong } = match(shape, args[position], argument);
+    if (wrong) throw new Error(`Datos inválidos: ${wrong}.`);
+    return value;
   });
 
-/** What a place of the request holds, or the place that isn't as it should be. */
-type Matched = { value: unknown } | { wrong: string };
+/** What a place of the request holds, else the place that isn't as it should be. */
+type Match = { value: unknown; wrong?: undefined } | { value?: undefined; wrong: string };
 
 /** Beyond it thousandths of a unit get lost; no shop counts that far. */
 const LARGEST_NUMBER = Number.MAX_SAFE_INTEGER / 1000;
@@ -28,53 +28,37 @@ const IS: Record<Extract<Shape, string>, (value: unknown) => boolean> = {
   absent: (value) => value === undefined,
 };
 
-function match(shape: Shape, value: unknown, at: string): Matched {
+function match(shape: Shape, value: unknown, at: string): Match {
   if (typeof shape === 'string') return IS[shape](value) ? { value } : { wrong: at };
   if ('word' in shape) return value === shape.word ? { value } : { wrong: at };
   if ('oneOf' in shape) return matchOne(shape.oneOf, value, at);
   if ('list' in shape) {
     if (!Array.isArray(value)) return { wrong: at };
-    return matchAll(
-      value.entries(),
-      () => shape.list,
-      at,
-      (items) => items.map(([, item]) => item),
-    );
+    const items = value.map((item, index) => match(shape.list, item, `${at}.${index}`));
+    return items.find(({ wrong }) => wrong) ?? { value: items.map((item) => item.value) };
   }
   if (!isRecord(value)) return { wrong: at };
-  const { record, rest } = shape;
-  const names = new Set([...Object.keys(record), ...(rest ? Object.keys(value) : [])]);
-  const fields = [...names].map((name) => [name, Object.hasOwn(value, name) ? value[name] : undefined] as const);
-  return matchAll(
-    fields,
-    (name) => record[name] ?? rest ?? 'absent',
-    at,
-    (found) => Object.fromEntries(found.filter(([, field]) => field !== undefined)),
-  );
-}
-
-function matchAll<Key extends string | number>(
-  parts: Iterable<readonly [Key, unknown]>,
-  shapeOf: (key: Key) => Shape,
-  at: string,
-  whole: (parts: [Key, unknown][]) => unknown,
-): Matched {
-  const found: [Key, unknown][] = [];
-  for (const [key, part] of parts) {
-    const matched = match(shapeOf(key), part, `${at}.${key}`);
-    if ('wrong' in matched) return matched;
-    found.push([key, matched.value]);
+  const expected = Object.entries(shape.record);
+  const { rest } = shape;
+  if (rest) {
+    const others = Object.keys(value).filter((name) => !Object.hasOwn(shape.record, name));
+    expected.push(...others.map((name): [string, Shape] => [name, rest]));
   }
-  return { value: whole(found) };
+  const fields = expected.map(([name, field]) => ({
+    name,
+    ...match(field, Object.hasOwn(value, name) ? value[name] : undefined, `${at}.${name}`),
+  }));
+  const given = fields.filter((field) => field.value !== undefined).map((field) => [field.name, field.value]);
+  return fields.find(({ wrong }) => wrong) ?? { value: Object.fromEntries(given) };
 }
 
-function matchOne(shapes: Shape[], given: unknown, at: string): Matched {
+function matchOne(shapes: Shape[], given: unknown, at: string): Match {
   // Records of earlier versions say null for what they lack. Not for numbers: there JSON says null for a wrong one.
   const lacking = given === null && !shapes.includes('null') && !shapes.includes('number');
-  let matched: Matched = { wrong: at };
+  let matched: Match = { wrong: at };
   for (const shape of shapes) {
     matched = match(shape, lacking ? undefined : given, at);
-    if ('value' in matched) return matched;
+    if (!matched.wrong) break;
   }
   return matched;
 }

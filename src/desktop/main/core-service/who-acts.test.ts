@@ -1,0 +1,95 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { RoleCode } from '../../../core/types/actor';
+import type { CoreOperations } from '../../../core/types/operations';
+import { hashSecret } from '../../../core/use-cases/pin';
+import { CoreService } from './core-service';
+import { coreOperations } from './index';
+
+const PIN = '1234';
+
+let folder: string;
+let service: CoreService;
+let core: CoreOperations;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  folder = mkdtempSync(join(tmpdir(), 'who-acts-'));
+  service = new CoreService({ dbPath: join(folder, 'core.sqlite'), emit: () => {}, defaultBackendUrl: '' });
+  await service.initialize();
+  core = coreOperations(service);
+  const pinHash = await hashSecret(PIN);
+  const worker = (cashierId: string, role: RoleCode) => ({
+    cashierId,
+    name: cashierId,
+    role,
+    active: true,
+    pinHash,
+    locationIds: [],
+    permissions: ['override_price' as const],
+    maxDiscountPct: null,
+  });
+  service.cashierCache.write([worker('ana', 'admin'), worker('sol', 'supervisor'), worker('leo', 'cashier')]);
+});
+afterEach(() => {
+  service.sqlite?.db.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const createCustomer = (code: string) => core.createCustomer({ code, name: code });
+const lastActor = () =>
+  service.sqlite?.db.prepare<[], string>('SELECT actor_id FROM core_events ORDER BY rowid DESC').pluck().get();
+
+it('where the shop asks for a shift, nobody writes without one', async () => {
+  await core.updatePolicies({ requireShiftLogin: true });
+  const refused = { message: 'No hay un turno iniciado.', code: 'insufficient_permissions' };
+  await expect(createCustomer('A')).rejects.toMatchObject(refused);
+  expect(await core.listCustomers()).toEqual([]);
+
+  await core.signInWorker('leo', PIN);
+  await createCustomer('A');
+  expect(lastActor()).toBe('leo');
+  await core.lockWorker();
+  await expect(createCustomer('B')).rejects.toMatchObject(refused);
+
+  await core.setWorkspace('practice');
+  await createCustomer('B');
+});
+
+it('a locked screen lets nobody write, whatever the shop asks for', async () => {
+  await createCustomer('A');
+  expect(lastActor()).toBe('supervisor-01');
+  await core.signInWorker('leo', PIN);
+  await core.lockWorker();
+  await expect(createCustomer('B')).rejects.toThrow('No hay un turno iniciado.');
+});
+
+it('nobody makes themselves an administrator', async () => {
+  await expect(core.setRole('owner' as RoleCode)).rejects.toThrow('Ese rol no existe.');
+  await expect(core.setRole('admin')).rejects.toThrow('un administrador');
+  await core.signInWorker('sol', PIN);
+  await expect(core.setRole('admin')).rejects.toThrow('un administrador');
+  await core.signInWorker('ana', PIN);
+  await core.setRole('admin');
+  expect(service.currentRole).toBe('admin');
+});
+
+it('a supervisor consents with the PIN, and only while the same worker stands at the till', async () => {
+  await core.updatePolicies({ priceOverridePolicy: 'supervisor' });
+  await core.createLocation({ code: 'T', name: 'Tienda', type: 'store' });
+  const { productId } = await core.createProduct({ name: 'Arroz', baseUnitCode: 'NIU', salePrice: 10 });
+  await core.signInWorker('leo', PIN);
+  await core.openCashSession({ openingAmount: 0 });
+  const cheap = { productId, sku: '', name: 'Arroz', quantity: 1, unitPrice: 8, taxRate: 0.18, unitCode: 'NIU' };
+  const sell = () => core.createSale({ items: [cheap], priceAuthorizedBy: 'sol' });
+
+  await expect(sell()).rejects.toMatchObject({ code: 'price_authorization_required' });
+  await expect(core.authorizeBySupervisor('sol', '0000')).rejects.toThrow('PIN incorrecto.');
+  await expect(core.authorizeBySupervisor('leo', PIN)).rejects.toThrow('no puede autorizar');
+  await core.authorizeBySupervisor('sol', PIN);
+  expect(await sell()).toMatchObject({ items: [{ priceAuthorizedBy: 'sol' }] });
+  await core.signInWorker('leo', PIN);
+  await expect(sell()).rejects.toMatchObject({ code: 'price_authorization_required' });
+});
