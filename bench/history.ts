@@ -145,7 +145,7 @@ class Shop {
     await updatePolicies(core, { ...admin, emissionPoints });
     const floor = await createLocation(core, { ...admin, code: 'T1', name: 'Tienda', type: 'store' });
     this.locationId = floor.locationId;
-    await createLocation(core, { ...admin, code: 'A1', name: 'Almacén', type: 'warehouse' });
+    await createLocation(core, { ...admin, code: 'A1', name: 'Trastienda', type: 'warehouse' });
 
     const categoryIds: string[] = [];
     for (const name of CATEGORIES) categoryIds.push((await createCategory(core, { ...admin, name })).categoryId);

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { fold } from '../src/core/domain/text';
 import type { ProductReadModel } from '../src/core/types/products';
 import type { SaleReadModel } from '../src/core/types/sales';
 import { Chance } from './chance';
@@ -16,7 +17,11 @@ export async function windowWork(page: Page): Promise<Record<string, () => Promi
   const [bestSeller] = products;
   const someProduct = () => products[popularNumber(products.length, chance)] ?? chance.oneOf(products);
   const field = page.getByLabel('Buscar producto');
-  const timeKey = await keyTimer(page);
+  const timeKey = async (key: string) => {
+    const work = page.evaluate(workForKey, key === 'Enter' ? 'keydown' : 'input');
+    await page.keyboard.press(key);
+    return work;
+  };
   const closeTab = () => page.locator('.tab.is-active .tab__close').click();
 
   /** Opens a screen from the rail and closes it again. */
@@ -35,7 +40,7 @@ export async function windowWork(page: Page): Promise<Record<string, () => Promi
       return found + (await timeKey('Enter'));
     },
     async 'key to results'() {
-      const { name } = someProduct();
+      const name = fold(someProduct().name);
       await field.fill(name.slice(0, 3));
       const time = await timeKey(name.charAt(3));
       await field.fill('');
@@ -52,11 +57,12 @@ export async function windowWork(page: Page): Promise<Record<string, () => Promi
     },
     'the held sales': opening('En espera', '.esp__btn'),
     'the cash tab': opening('Caja', '.caja__method'),
-    async 'the kardex of the best-selling product'() {
-      const begin = performance.now();
-      await ask('getProductLedger', { productId: bestSeller?.productId });
-      return performance.now() - begin;
-    },
+    'the kardex of the best-selling product': () =>
+      page.evaluate(async (productId) => {
+        const begin = performance.now();
+        await coreApi.invoke('core:getProductLedger', { productId });
+        return performance.now() - begin;
+      }, bestSeller?.productId),
     async 'the notifications'() {
       // What was sold since may have raised new ones.
       await sell(1);
@@ -92,20 +98,22 @@ async function timeClick([target, content]: readonly [string, string]) {
 }
 
 /**
- * How long the page works for a key, until its outcome is drawn. The wait for the next frame, up to 16 ms, is the
- * screen's own and left out.
+ * Runs in the page: how long it works for the next key, until the outcome is drawn. The wait for the next frame, up to
+ * 16 ms, is the screen's own and left out.
  */
-async function keyTimer(page: Page) {
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable');
-  const worked = async () => {
-    const { metrics } = await session.send('Performance.getMetrics');
-    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0);
-  };
-  return async (key: string) => {
-    const before = await worked();
-    await page.keyboard.press(key);
-    await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
-    return (await worked()) - before;
-  };
+function workForKey(event: 'keydown' | 'input') {
+  return new Promise<number>((resolve) => {
+    const onKey = () => {
+      const begin = performance.now();
+      let handled = 0;
+      window.addEventListener(event, () => (handled = performance.now() - begin), { once: true });
+      requestAnimationFrame(() => {
+        const frame = performance.now();
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => resolve(handled + performance.now() - frame);
+        port2.postMessage(null);
+      });
+    };
+    window.addEventListener(event, onKey, { capture: true, once: true });
+  });
 }

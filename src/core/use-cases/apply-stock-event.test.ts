@@ -339,8 +339,8 @@ describe('an event from elsewhere', () => {
     await sender.configure({ costMethod: 'STANDARD' });
     const event = stockMovementEvent(sender, sender.as('admin'), await entered(sender, 2));
     const received = JSON.parse(JSON.stringify(event));
-    await projectEvent(receiver.readModelStore, received);
-    await projectEvent(receiver.readModelStore, received);
+    await projectEvent(receiver.readModelStore, received, receiver.tenantConfigStore);
+    await projectEvent(receiver.readModelStore, received, receiver.tenantConfigStore);
     const variances = await receiver.readModelStore.listCostVariances('shop');
     expect(variances).toMatchObject([{ quantity: 2, actualUnitCost: 3, varianceAmount: 6 }]);
     expect(variances).toEqual(await sender.readModelStore.listCostVariances('shop'));

@@ -18,21 +18,26 @@ function closeTopmost(event: KeyboardEvent) {
   topmost.close();
 }
 
+/** Of a dialog that is closing: a menu whose entry opens the next one hands it on. */
+let lastPlace: HTMLElement | null = null;
+
 /**
  * Gives Escape to this dialog until the returned function is called, or another dialog opens above it. Who works by
- * keyboard goes on afterwards where the dialog called them away.
+ * keyboard goes on afterwards at the place from which the dialog called them.
  */
 export function pushModalClose(close: () => void, inFront = () => true) {
   const dialog: OpenDialog = { close, inFront };
   if (openDialogs.length === 0) window.addEventListener('keydown', closeTopmost, true);
   openDialogs.push(dialog);
-  const calledAwayFrom = document.querySelector<HTMLElement>(':focus-visible');
+  const place = document.querySelector<HTMLElement>(':focus-visible') ?? lastPlace;
   return () => {
     const position = openDialogs.indexOf(dialog);
     if (position >= 0) openDialogs.splice(position, 1);
     if (openDialogs.length === 0) window.removeEventListener('keydown', closeTopmost, true);
+    lastPlace = place;
     void nextTick().then(() => {
-      if (document.activeElement === document.body) calledAwayFrom?.focus();
+      lastPlace = null;
+      if (document.activeElement === document.body) place?.focus();
     });
   };
 }
