@@ -17,6 +17,7 @@ export default defineConfig({
           globalSetup: 'e2e/support/prepare.mjs',
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },

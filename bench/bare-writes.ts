@@ -1,7 +1,7 @@
 import type { Database, Statement } from 'better-sqlite3';
 import { createSqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
 import type { SqlValue } from '../src/core/adapters/sqlite/statements';
-import { connectionOn, type Steps, undone } from './till-work';
+import { connectionTo, type Steps, undone } from './till-work';
 
 interface Write {
   sql: string;
@@ -13,7 +13,7 @@ interface Write {
  * run once and taken back to learn its writes, which are then timed on the same file with the same care for the disk.
  */
 export function bareWriter(dbPath: string) {
-  const observed = connectionOn(createSqliteCoreAdapters({ dbPath }));
+  const observed = connectionTo(dbPath);
   const written = observeWrites(observed.adapters.db);
   const bare = createSqliteCoreAdapters({ dbPath }).db;
   const statements = new Map<string, Statement<SqlValue[]>>();
@@ -43,10 +43,6 @@ export function bareWriter(dbPath: string) {
         bare.exec('COMMIT');
       }
       return performance.now() - begin;
-    },
-    close() {
-      observed.adapters.db.close();
-      bare.close();
     },
   };
 }

@@ -1,10 +1,11 @@
-import type { SqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
+import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
 import { sqliteCoreContext } from '../src/core/adapters/sqlite/context';
 import type { CoreContext } from '../src/core/types/context';
 import type { DomainEvent } from '../src/core/types/events';
 import type { ProductReadModel } from '../src/core/types/products';
 import type { SaleLineInput, SaleReadModel } from '../src/core/types/sales';
 import { addPaymentToSale } from '../src/core/use-cases/add-payment';
+import { closeCashSession } from '../src/core/use-cases/cash-sessions';
 import { devolverVenta } from '../src/core/use-cases/returns';
 import { createSale } from '../src/core/use-cases/sales';
 import { recordStockEntry } from '../src/core/use-cases/stock-entries';
@@ -21,10 +22,10 @@ export interface Connection {
   core: CoreContext;
 }
 
-export const connectionOn = (adapters: SqliteCoreAdapters): Connection => ({
-  adapters,
-  core: sqliteCoreContext(adapters),
-});
+export function connectionTo(dbPath: string): Connection {
+  const adapters = createSqliteCoreAdapters({ dbPath });
+  return { adapters, core: sqliteCoreContext(adapters) };
+}
 
 /** What a person at the till waits for: one transaction a step. */
 export type Steps = ((connection: Connection) => Promise<unknown>)[];
@@ -42,8 +43,20 @@ export async function undone({ adapters }: Connection, body: () => Promise<unkno
     });
 }
 
-/** Work for a till that is open: each call makes up something new to do. */
-export async function tillWork(shop: Connection): Promise<Record<string, () => Promise<Steps>>> {
+export const JOBS = [
+  'sale of 1 line',
+  'sale of 10 lines',
+  'sale of 50 lines',
+  'void',
+  'return',
+  'a page of pulled events',
+  'closing the till',
+] as const;
+type Job = (typeof JOBS)[number];
+
+/** A till with its shift open that makes up something new to do for every job. */
+export async function openTill(dbPath: string) {
+  const shop = connectionTo(dbPath);
   const chance = new Chance(11);
   const { readModelStore: store } = shop.core;
   const products = (await store.listProducts(TENANT_ID)).sort((one, other) => (one.sku < other.sku ? -1 : 1));
@@ -115,7 +128,7 @@ export async function tillWork(shop: Connection): Promise<Record<string, () => P
     return events.slice(0, 200);
   }
 
-  return {
+  const jobs: Record<Job, () => Promise<Steps>> = {
     'sale of 1 line': async () => (await sale(1)).steps,
     'sale of 10 lines': async () => (await sale(10)).steps,
     'sale of 50 lines': async () => (await sale(50)).steps,
@@ -129,7 +142,7 @@ export async function tillWork(shop: Connection): Promise<Record<string, () => P
       const saleReturn = { saleId, refunds, lines: [{ saleLineIndex: 0, quantity: 1 }] };
       return [({ core }) => devolverVenta(core, { actor: ADMIN, ...TILL, ...saleReturn })];
     },
-    async 'page of 200 pulled events'() {
+    async 'a page of pulled events'() {
       const events = await page();
       const next = cursor;
       return [
@@ -142,6 +155,22 @@ export async function tillWork(shop: Connection): Promise<Record<string, () => P
           return applyRemoteEvents(stores, TENANT_ID, events, next);
         },
       ];
+    },
+    async 'closing the till'() {
+      // The same shift each time, with all that it sold.
+      await store.saveCashSession(session);
+      const count = { sessionId: session.sessionId, countedAmount: 1000 };
+      return [({ core }) => closeCashSession(core, { actor: CASHIER, ...TILL, ...count })];
+    },
+  };
+
+  return {
+    prepare: (job: Job) => jobs[job](),
+    async time(job: Job) {
+      const steps = await jobs[job]();
+      const begin = performance.now();
+      for (const step of steps) await step(shop);
+      return performance.now() - begin;
     },
   };
 }

@@ -2,28 +2,45 @@ import type { Page } from 'playwright-core';
 import { fold } from '../src/core/domain/text';
 import type { ProductReadModel } from '../src/core/types/products';
 import type { SaleReadModel } from '../src/core/types/sales';
+import type { StockLevelsUpdate } from '../src/core/types/stock';
 import { Chance } from './chance';
-import { popularNumber } from './goods';
 import { saleLineOf } from './history';
 
-/** What a person sees of a large shop; each call does it once and answers the milliseconds. */
-export async function windowWork(page: Page): Promise<Record<string, () => Promise<number>>> {
-  const chance = new Chance(13);
-  const ask = (operation: string, payload?: unknown) =>
-    page.evaluate(([name, sent]) => coreApi.invoke(`core:${name}`, sent), [operation, payload] as const);
-  const products = ((await ask('listProducts', false)) as ProductReadModel[]).sort((one, other) =>
-    one.sku < other.sku ? -1 : 1,
-  );
-  const [bestSeller] = products;
-  const someProduct = () => products[popularNumber(products.length, chance)] ?? chance.oneOf(products);
-  const field = page.getByLabel('Buscar producto');
-  const timeKey = async (key: string) => {
-    const work = page.evaluate(workForKey, key === 'Enter' ? 'keydown' : 'input');
-    await page.keyboard.press(key);
-    return work;
-  };
-  const closeTab = () => page.locator('.tab.is-active .tab__close').click();
+export const VIEWS = [
+  'scan to line',
+  'key to results',
+  'a receipt',
+  'the held sales',
+  'the cash tab',
+  'the kardex of the best-selling product',
+  'the notifications',
+] as const;
+export type View = (typeof VIEWS)[number];
 
+/** Somebody at work in the window of a large shop. */
+export async function openWindow(page: Page) {
+  const chance = new Chance(13);
+  const bestSellers = await page.evaluate(async () => {
+    const products = (await coreApi.invoke('core:listProducts', false)) as ProductReadModel[];
+    const { levels } = (await coreApi.invoke('core:listStockLevels')) as StockLevelsUpdate;
+    const onHand = ({ productId }: ProductReadModel) => Math.max(0, ...Object.values(levels[productId] ?? {}));
+    return products
+      .sort((one, other) => (one.sku < other.sku ? -1 : 1))
+      .filter((product) => onHand(product) > 20)
+      .slice(0, 200);
+  });
+  const someProduct = () => chance.oneOf(bestSellers);
+  const ask = (operation: string, payload: unknown) =>
+    page.evaluate(([name, sent]) => coreApi.invoke(`core:${name}`, sent), [operation, payload] as const);
+  const timeAsking = (operation: string, payload: unknown) => page.evaluate(timeRequest, [operation, payload] as const);
+
+  const search = page.getByLabel('Buscar producto');
+  async function timeKey(key: string) {
+    const timer = await page.evaluateHandle(awaitKey, key === 'Enter' ? 'keydown' : 'input');
+    await page.keyboard.press(key);
+    return timer.evaluate(({ work }) => work);
+  }
+  const closeTab = () => page.locator('.tab.is-active .tab__close').click();
   /** Opens a screen from the rail and closes it again. */
   const opening = (label: string, content: string) => async () => {
     const time = await page.evaluate(timeClick, [`.navitem[title="${label}"]`, content] as const);
@@ -31,9 +48,15 @@ export async function windowWork(page: Page): Promise<Record<string, () => Promi
     return time;
   };
 
-  return {
+  async function sell(lines: number) {
+    const items = [...new Set(Array.from({ length: lines }, someProduct))].map((product) => saleLineOf(product, 1));
+    const { saleId, totals } = (await ask('createSale', { items })) as SaleReadModel;
+    await ask('addPayment', { saleId, payment: { methodCode: 'cash', amount: totals.total } });
+  }
+
+  const views: Record<View, () => Promise<number>> = {
     async 'scan to line'() {
-      await field.focus();
+      await search.focus();
       await page.keyboard.insertText(someProduct().gtin ?? '');
       // The code's own Enter, then the one that takes the quantity of one.
       const found = await timeKey('Enter');
@@ -41,9 +64,9 @@ export async function windowWork(page: Page): Promise<Record<string, () => Promi
     },
     async 'key to results'() {
       const name = fold(someProduct().name);
-      await field.fill(name.slice(0, 3));
+      await search.fill(name.slice(0, 3));
       const time = await timeKey(name.charAt(3));
-      await field.fill('');
+      await search.fill('');
       return time;
     },
     async 'a receipt'() {
@@ -58,25 +81,29 @@ export async function windowWork(page: Page): Promise<Record<string, () => Promi
     'the held sales': opening('En espera', '.esp__btn'),
     'the cash tab': opening('Caja', '.caja__method'),
     'the kardex of the best-selling product': () =>
-      page.evaluate(async (productId) => {
-        const begin = performance.now();
-        await coreApi.invoke('core:getProductLedger', { productId });
-        return performance.now() - begin;
-      }, bestSeller?.productId),
+      timeAsking('getProductLedger', { productId: bestSellers[0]?.productId }),
     async 'the notifications'() {
-      // What was sold since may have raised new ones.
-      await sell(1);
-      const time = await page.evaluate(timeClick, ['[aria-label="Notificaciones"]', '.notif__item'] as const);
-      await page.keyboard.press('Escape');
-      return time;
+      await sell(1); // what was known before isn't good any more
+      return timeAsking('getNotifications', {});
     },
   };
 
-  async function sell(lines: number) {
-    const items = [...new Set(Array.from({ length: lines }, someProduct))].map((product) => saleLineOf(product, 1));
-    const { saleId, totals } = (await ask('createSale', { items })) as SaleReadModel;
-    await ask('addPayment', { saleId, payment: { methodCode: 'cash', amount: totals.total } });
-  }
+  return {
+    time: (view: View) => views[view](),
+    async workADay() {
+      for (let sale = 0; sale < 160; sale++) {
+        await sell(6);
+        if (sale % 20 === 0) for (const view of VIEWS) await views[view]();
+      }
+    },
+  };
+}
+
+/** Runs in the page. */
+async function timeRequest([operation, payload]: readonly [string, unknown]) {
+  const begin = performance.now();
+  await coreApi.invoke(`core:${operation}`, payload);
+  return performance.now() - begin;
 }
 
 /** Runs in the page: from the click until the content stands there, laid out. */
@@ -101,8 +128,8 @@ async function timeClick([target, content]: readonly [string, string]) {
  * Runs in the page: how long it works for the next key, until the outcome is drawn. The wait for the next frame, up to
  * 16 ms, is the screen's own and left out.
  */
-function workForKey(event: 'keydown' | 'input') {
-  return new Promise<number>((resolve) => {
+function awaitKey(event: string) {
+  const work = new Promise<number>((resolve) => {
     const onKey = () => {
       const begin = performance.now();
       let handled = 0;
@@ -116,4 +143,5 @@ function workForKey(event: 'keydown' | 'input') {
     };
     window.addEventListener(event, onKey, { capture: true, once: true });
   });
+  return { work };
 }

@@ -144,9 +144,8 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await look();
 
   // 100 at the opening, 37.50 sold, 12.30 taken out: neither the page nor what it was told says what remains.
-  const found = [...shown, ...told].join('\n');
-  expect(found).toContain('"countedAmounts"');
-  expect(found).not.toMatch(/125[.,]2|expectedAmount|"difference"/);
+  await vi.waitFor(() => expect(told.join()).toContain('"countedAmounts"'));
+  expect([...shown, ...told].join('\n')).not.toMatch(/125[.,]2|expectedAmount|"difference"/);
 
   await signIn(page, SONIA);
   await openCash();

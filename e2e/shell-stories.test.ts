@@ -88,11 +88,8 @@ async function enter(worker: Worker) {
 
 const leave = () => inMenu('Cerrar sesión');
 
-/** What the rail offers, every group opened. */
-async function modulesInRail() {
-  for (const head of await rail().locator('.acc__head[aria-expanded="false"]').all()) await head.click();
-  return rail().locator('.navitem__lbl').allInnerTexts();
-}
+/** What the rail offers, also in its closed groups. */
+const modulesInRail = () => rail().locator('.navitem__lbl').allTextContents();
 
 /** What the palette offers beside its ways to create a document. */
 async function modulesInPalette() {
@@ -182,13 +179,12 @@ test('a cashier at a touch screen takes money out with a supervisor’s consent'
   await touch(page.getByRole('tab', { name: 'Movimientos' }));
   await touch(page.getByRole('button', { name: 'Movimiento', exact: true }));
   await touch(page.getByRole('button', { name: 'Retiro' }));
+  await touch(page.getByLabel('Motivo'));
+  await page.keyboard.type('Bolsas');
   await touch(page.getByLabel('Monto'));
   const keypad = page.getByRole('group', { name: 'Teclado numérico' });
   for (const key of '12.50') await touch(keypad.getByText(key, { exact: true }));
-  expect(await page.getByLabel('Monto').inputValue()).toBe('12.5');
-  await touch(page.getByLabel('Motivo'));
-  await keypad.waitFor({ state: 'hidden' });
-  await page.keyboard.type('Bolsas');
+  expect(await page.getByLabel('Monto').inputValue()).toBe('12.50');
   await touch(page.getByRole('button', { name: 'Registrar', exact: true }));
 
   const consent = page.getByRole('dialog', { name: 'Autorización de supervisor' });
@@ -253,6 +249,8 @@ test('the practice company is entered, started anew and left without touching th
 
   await press('Salir de práctica');
   await page.getByText('Empresa de práctica').waitFor({ state: 'hidden' });
+  // Back at the real drawer she is told again whose it is.
+  await press('Entendido');
   expect(await tabs()).toEqual(['Venta #1']);
   expect(await business()).toEqual(before);
 });

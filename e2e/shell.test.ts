@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { registerPrintChannels } from '../src/desktop/main/printing';
 import { openMainWindow, registerWindowChannels } from '../src/desktop/main/window';
 import { type ChromiumShell, createChromiumShell } from '../src/desktop/shell/chromium-shell';
-import { desktop, openDisplay } from './support/display';
+import { desktop, dialogNamed, openDisplay, pageSize, saveAs } from './support/display';
 import { noPrintQueue, openPrintQueue, type PrintQueue } from './support/printer';
 import { emptyFolder } from './support/terminal';
 
@@ -133,20 +133,8 @@ test('the window has no frame; the page moves and maximises it', async () => {
 
 test('a saved ticket has the size of its content, and can be shown in its folder', async () => {
   const answer = page.evaluate((html) => printApi.savePdf(html, 'Boleta B001/00012', 'ticket'), TICKET);
-  const dialog = await dialogNamed('(Save File|Guardar archivo)');
-  await page.waitForTimeout(500); // the dialog reads the folder before it takes keys
-  await desktop('key', 'ctrl+a');
-  await desktop('type', join(folder, 'recibo'));
-  const { width, height } = await sizeOf(dialog);
-  // A click on "Save" that comes while the dialog looks the name up is lost.
-  const save = setInterval(
-    () =>
-      desktop('mousemove', '--window', dialog, `${width - 50}`, `${height - 28}`, 'click', '1').catch(() => undefined),
-    700,
-  );
-  void answer.finally(() => clearInterval(save));
   const path = join(folder, 'recibo.pdf');
-  expect(await answer).toEqual({ ok: true, path });
+  expect(await saveAs(join(folder, 'recibo'), answer)).toEqual({ ok: true, path });
   expect(pageSize(readFileSync(path))).toEqual({ width: 225, height: 468 }); // 300 × (600 + 24) pixels
 
   const show = (file: string) => page.evaluate((name) => printApi.showInFolder(name), file);
@@ -190,20 +178,3 @@ test('an A4 document always goes through the print dialog', async () => {
   await desktop('key', 'Escape');
   expect(await answer).toEqual({ ok: true });
 });
-
-async function dialogNamed(name: string): Promise<string> {
-  const dialog = await desktop('search', '--sync', '--onlyvisible', '--name', `^${name}$`);
-  await desktop('windowactivate', '--sync', dialog);
-  return dialog;
-}
-
-async function sizeOf(window: string) {
-  const geometry = /Geometry: (\d+)x(\d+)/.exec(await desktop('getwindowgeometry', window));
-  return { width: Number(geometry?.[1]), height: Number(geometry?.[2]) };
-}
-
-/** In points of 1/72 inch, rounded. */
-function pageSize(pdf: Buffer) {
-  const [, width, height] = /\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/.exec(pdf.toString('latin1')) ?? [];
-  return { width: Math.round(Number(width)), height: Math.round(Number(height)) };
-}

@@ -31,10 +31,25 @@ const PARTS = {
       },
     },
   },
+  bench: {
+    sources: [...SHARED, 'src/desktop', 'e2e/support', 'bench'],
+    options: {
+      configFile: false,
+      root: ROOT,
+      build: {
+        ssr: true,
+        rolldownOptions: { input: 'bench/main.ts' },
+        outDir: 'dist/bench',
+        target: 'node20',
+        emptyOutDir: true,
+      },
+    },
+  },
 };
 
-export async function build() {
+export async function build(parts = ['window', 'host']) {
   const stale = Object.entries(PARTS).filter(([name, { sources }]) => {
+    if (!parts.includes(name)) return false;
     const built = statSync(stampOf(name), { throwIfNoEntry: false })?.mtimeMs ?? 0;
     return sources.some((source) => changedSince(join(ROOT, source), built));
   });

@@ -1,4 +1,5 @@
 import { execFile, spawn } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
 const run = promisify(execFile);
@@ -22,4 +23,33 @@ export async function openDisplay(): Promise<() => void> {
     windowManager.kill();
     server.kill();
   };
+}
+
+/** One of the system's dialogs, in front of everything else. */
+export async function dialogNamed(name: string): Promise<string> {
+  const dialog = await desktop('search', '--sync', '--onlyvisible', '--name', `^${name}$`);
+  await desktop('windowactivate', '--sync', dialog);
+  return dialog;
+}
+
+/** Saves under that path in the system's dialog, and waits for what tells that the program has its file. */
+export async function saveAs<Answer>(path: string, saved: Promise<Answer>): Promise<Answer> {
+  const dialog = await dialogNamed('(Save File|Guardar archivo)');
+  await wait(500); // the dialog reads the folder before it takes keys
+  await desktop('key', 'ctrl+a');
+  await desktop('type', path);
+  const [, width, height] = /Geometry: (\d+)x(\d+)/.exec(await desktop('getwindowgeometry', dialog)) ?? [];
+  const button = [`${Number(width) - 50}`, `${Number(height) - 28}`];
+  // A click on "Save" that comes while the dialog looks the name up is lost.
+  const save = setInterval(
+    () => desktop('mousemove', '--window', dialog, ...button, 'click', '1').catch(() => undefined),
+    700,
+  );
+  return saved.finally(() => clearInterval(save));
+}
+
+/** Of a PDF's first page, in points of 1/72 inch. */
+export function pageSize(pdf: Buffer) {
+  const [, width, height] = /\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/.exec(pdf.toString('latin1')) ?? [];
+  return { width: Math.round(Number(width)), height: Math.round(Number(height)) };
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { deducirAnticipos, descripcionAnticipo } from './advances';
+import { deducirAnticipos, descripcionAnticipo, fechaDePagoHeredada } from './advances';
 
 it('takes what was invoiced before off the final receipt', () => {
   const totals = { subtotal: 100, taxTotal: 18, total: 118 };
@@ -12,4 +12,15 @@ it('takes what was invoiced before off the final receipt', () => {
   });
   expect(deducirAnticipos(totals, [])).toBeNull();
   expect(descripcionAnticipo('B001-00000007')).toBe('Anticipo B001-00000007****Pago Anticipado***');
+});
+
+it('dates an old payment of a layaway by the advance that it was made with', () => {
+  const advances = [
+    { amount: 50.004, at: 'monday' },
+    { amount: 49.99, at: 'tuesday' },
+    { amount: 20, at: 'friday' },
+  ];
+  const payments = [{ amount: 50 }, { amount: 50 }, { amount: 20, at: 'saturday' }, { amount: 5 }];
+  expect(fechaDePagoHeredada(payments, advances)).toEqual(['monday', undefined, 'saturday', undefined]);
+  expect(fechaDePagoHeredada(payments.slice(0, 1))).toEqual([undefined]);
 });

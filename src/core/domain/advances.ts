@@ -1,4 +1,4 @@
-import type { SaleTotals } from '../types/sales';
+import type { SaleAdvance, SalePayment, SaleTotals } from '../types/sales';
 import { roundMoney, roundTo } from './rounding';
 
 /** What a final receipt takes off for money that earlier documents already invoiced. */
@@ -31,3 +31,13 @@ export function deducirAnticipos(
 
 /** The one line of an advance's own receipt, in the words that the tax authority expects. */
 export const descripcionAnticipo = (documentNumber: string) => `Anticipo ${documentNumber}****Pago Anticipado***`;
+
+/** When each payment was taken. Old payments of a layaway have no time of their own; the advance made with them has. */
+export const fechaDePagoHeredada = (
+  payments: readonly (Pick<SalePayment, 'amount'> & Partial<Pick<SalePayment, 'at'>>)[],
+  advances: readonly Pick<SaleAdvance, 'amount' | 'at'>[] = [],
+) =>
+  payments.map(({ amount, at }, index) => {
+    const advance = advances[index];
+    return at || (advance && Math.abs(advance.amount - amount) < 0.005 ? advance.at : undefined);
+  });

@@ -3,6 +3,7 @@ import type { DomainEvent } from '../types/events';
 import type { DiaSemana, Horario, Turno } from '../types/schedules';
 import { roundTo } from './rounding';
 import { enZona, ZONA_POR_DEFECTO } from './schedules';
+import { newestFirst } from './text';
 
 /** What either attendance event may carry; older ones lack some of it. */
 interface ClockPayload {
@@ -32,7 +33,7 @@ export function emparejarJornadas(events: readonly Pick<DomainEvent, 'type' | 'p
       session.durationMin = minutesBetween(session.clockInAt, clockOutAt);
     }
   }
-  return [...sessions.values()].sort((one, other) => (one.clockInAt < other.clockInAt ? 1 : -1));
+  return [...sessions.values()].sort(newestFirst('clockInAt'));
 }
 
 const minutesOf = (hora: string) => Number(hora.slice(0, 2)) * 60 + Number(hora.slice(3));

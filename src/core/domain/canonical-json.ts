@@ -1,3 +1,5 @@
+import { compareText } from './text';
+
 /** JSON in which the order of the keys and absent fields make no difference: equal content, equal text. */
 export function canonicalJson(value: unknown): string {
   if (value === null || typeof value !== 'object') return JSON.stringify(value) ?? 'null';
@@ -5,7 +7,7 @@ export function canonicalJson(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonicalJson).join(',')}]`;
   const fields = Object.entries(value)
     .filter(([, content]) => content !== undefined)
-    .sort(([one], [other]) => (one < other ? -1 : 1))
+    .sort(([one], [other]) => compareText(one, other))
     .map(([key, content]) => `${JSON.stringify(key)}:${canonicalJson(content)}`);
   return `{${fields.join(',')}}`;
 }

@@ -9,6 +9,7 @@ import type { SaleReturnReadModel } from '../types/returns';
 import type { CartRemoval, CartRemovalKind, SaleReadModel } from '../types/sales';
 import { roundMoney } from './rounding';
 import { refundsOf } from './sale-returns';
+import { newestFirst } from './text';
 
 /** In the order in which they are reported. */
 const COUNTERS: readonly ControlCounter[] = [
@@ -87,7 +88,7 @@ export function buildControlDeCaja(records: ControlDeCajaRecords): ControlDeCaja
   for (const row of filas) row.ticket = row.ventas > 0 ? roundMoney(row.vendido / row.ventas) : 0;
   return {
     filas,
-    hechos: hechos.sort((one, other) => (one.at < other.at ? 1 : -Number(one.at > other.at))),
+    hechos: hechos.sort(newestFirst('at')),
     fueraDeLoComun: fueraDeLoComun(filas),
   };
 }

@@ -7,6 +7,7 @@ import { idCorto } from './operators';
 import { roundMoney } from './rounding';
 import { paymentParts } from './sale-model';
 import { refundsOf } from './sale-returns';
+import { oldestFirst } from './text';
 
 /** The records from which a session's money follows. */
 export interface SessionRecords {
@@ -32,7 +33,7 @@ export function buildCashSessionLedger(
     ...supplierPayments.map((payment) => supplierPaymentRow(payment, names)),
     ...returns.filter((made) => refundsOf(made).length > 0).map((made) => returnRow(made, !ownReturns.includes(made))),
     ...withoutRefunds(movements, ownReturns).map(movementRow),
-  ].sort((one, other) => (one.at < other.at ? -1 : Number(one.at > other.at)));
+  ].sort(oldestFirst('at'));
 }
 
 /** Money by method, in the order in which the methods appear. */

@@ -1,4 +1,5 @@
 import type { AdjustmentItem, AdjustmentReadModel, CountEvents, CountLine } from '../types/adjustments';
+import { oldestFirst } from './text';
 
 /** Codes that nobody has given to a product or discarded yet. */
 export const pendingUnidentified = ({ unidentified = [] }: Pick<AdjustmentReadModel, 'unidentified'>) =>
@@ -15,32 +16,36 @@ export function findCountLine({ items }: Pick<AdjustmentReadModel, 'items'>, lin
 const changeLines = (items: readonly AdjustmentItem[], change: (line: CountLine) => CountLine): AdjustmentItem[] =>
   items.map((item) => (item.countLines ? { ...item, countLines: item.countLines.map(change) } : item));
 
-/** A corrected line stays where it stood. What a take has posted is past correcting, whoever hears of it late. */
+/** In the order in which they were counted. What a take has posted is past correcting, whoever hears of it late. */
 function mergeLines(held: readonly CountLine[], added: readonly CountLine[]): CountLine[] {
   const corrected = new Map(added.map((line) => [line.lineId, line]));
   const known = new Set(held.map((line) => line.lineId));
   return [
     ...held.map((line) => (line.appliedAt ? line : (corrected.get(line.lineId) ?? line))),
     ...added.filter((line) => !known.has(line.lineId)),
-  ];
+  ].sort(oldestFirst('countedAt'));
 }
 
+const firstCountOf = ({ countLines = [] }: AdjustmentItem) => countLines[0]?.countedAt ?? '';
+
+/** A product that lost its only line to a correction comes back to its place. */
 function mergeItems(items: readonly AdjustmentItem[], added: readonly AdjustmentItem[]): AdjustmentItem[] {
-  const merged = new Map(items.map((item) => [item.productId, item]));
+  const merged = [...items];
   for (const item of added) {
-    const held = merged.get(item.productId);
-    merged.set(
-      item.productId,
-      held
-        ? {
-            ...held,
-            unitCost: held.unitCost ?? item.unitCost,
-            countLines: mergeLines(held.countLines ?? [], item.countLines ?? []),
-          }
-        : item,
-    );
+    const position = merged.findIndex(({ productId }) => productId === item.productId);
+    const held = merged[position];
+    if (held) {
+      merged[position] = {
+        ...held,
+        unitCost: held.unitCost ?? item.unitCost,
+        countLines: mergeLines(held.countLines ?? [], item.countLines ?? []),
+      };
+    } else {
+      const next = merged.findIndex((other) => firstCountOf(other) > firstCountOf(item));
+      merged.splice(next < 0 ? merged.length : next, 0, item);
+    }
   }
-  return [...merged.values()];
+  return merged;
 }
 
 const CHANGES: {

@@ -10,6 +10,7 @@ import type { SaleReturnReadModel } from '../types/returns';
 import type { SaleReadModel, SaleTotals } from '../types/sales';
 import { formatFiscalNumber } from './document-numbers';
 import { roundMoney } from './rounding';
+import { newestFirst } from './text';
 
 const KINDS: readonly ComprobanteKind[] = ['boleta', 'factura', 'nota_credito', 'sin_comprobante', 'sin_numero'];
 
@@ -111,7 +112,7 @@ export function computeComprobantesReport(
     ...returns.filter(isChosen).flatMap((one) => creditNoteOf(one, saleById.get(one.originalSaleId))),
   ]
     .filter(({ fecha }) => start <= Date.parse(fecha) && Date.parse(fecha) < end)
-    .sort((one, other) => (one.fecha < other.fecha ? 1 : one.fecha > other.fecha ? -1 : 0));
+    .sort(newestFirst('fecha'));
 
   const resumen = KINDS.map((tipo) => ({ tipo, ...sumOf(filas.filter((row) => row.suma && row.tipo === tipo)) }));
   const notValid = sumOf(filas.filter((row) => !row.suma));

@@ -11,6 +11,7 @@ import type { StockMovementReadModel } from '../types/stock';
 import type { TransferReadModel } from '../types/transfers';
 import { roundMoney, roundQuantity } from './rounding';
 import { siteOf } from './sites';
+import { compareText, newestFirst } from './text';
 import { quantityOf } from './transfers';
 
 /*
@@ -27,7 +28,6 @@ export const SETTLEMENT_METHOD_LABEL: Readonly<Record<InterSiteSettlementMethod,
 };
 
 const byName = (one: string, other: string) => one.localeCompare(other, 'es');
-const newestFirst = (one: string, other: string) => (one < other ? 1 : one > other ? -1 : 0);
 
 const worthOf = (movements: readonly StockMovementReadModel[]) =>
   movements.reduce((sum, { quantity, unitCost = 0 }) => sum + quantity * unitCost, 0);
@@ -94,7 +94,7 @@ export function trasladosEntreLocales({
       enCamino: roundQuantity(underWay(quantityOf)) > 0 ? roundMoney(Math.max(0, underWay(worthOf))) : 0,
     });
   }
-  return rows.sort((one, other) => newestFirst(one.fecha, other.fecha));
+  return rows.sort(newestFirst('fecha'));
 }
 
 const noFlow = (): InterSiteFlow => ({ recibido: 0, merma: 0, enCamino: 0 });
@@ -121,7 +121,7 @@ export function cuentaEntreLocales({
   const inPeriod = (time: string) => !periodo || (time >= periodo.desde && time < periodo.hasta);
   const pairs = new Map<string, InterSitePairRow>();
   const pairOf = (one: string, other: string) => {
-    const swapped = (byName(nameOf(one), nameOf(other)) || (one < other ? -1 : 1)) > 0;
+    const swapped = (byName(nameOf(one), nameOf(other)) || compareText(one, other)) > 0;
     const [sitioA, sitioB] = swapped ? [other, one] : [one, other];
     const key = `${sitioA}|${sitioB}`;
     const pair = pairs.get(key) ?? {
@@ -168,7 +168,7 @@ export function cuentaEntreLocales({
       bHaciaA: roundFlow(pair.bHaciaA),
       saldo: roundMoney(pair.saldo),
       compensaciones: pair.compensaciones.sort(
-        (one, other) => newestFirst(one.date, other.date) || newestFirst(one.createdAt, other.createdAt),
+        (one, other) => compareText(other.date, one.date) || compareText(other.createdAt, one.createdAt),
       ),
       compensadoEnPeriodo: roundMoney(pair.compensadoEnPeriodo),
     }))

@@ -1,6 +1,7 @@
 import type { ProductLedger, ProductLedgerOptions, ProductLedgerRow } from '../types/kardex';
 import type { StockMovementReadModel, StockSourceType } from '../types/stock';
 import { roundMoney, roundQuantity } from './rounding';
+import { compareText } from './text';
 
 /** Rows that move value and no goods. */
 const VALUE_ONLY: readonly StockSourceType[] = ['revaluation', 'cost_reconciliation'];
@@ -9,8 +10,6 @@ const VALUE_ONLY: readonly StockSourceType[] = ['revaluation', 'cost_reconciliat
 const IN_SLICES: readonly StockSourceType[] = ['sale', 'sale_return', 'transfer_in', 'transfer_out'];
 
 const isValueOnly = ({ sourceType }: StockMovementReadModel) => VALUE_ONLY.includes(sourceType);
-
-const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 
 /** Covering a sale made without stock moves layers only: the balance fell with the sale. */
 function signedQuantity({ type, sourceType, quantity }: StockMovementReadModel) {
@@ -108,7 +107,7 @@ export function computeProductLedger(
   { from, to, sourceType, consolidateLayers = true }: ProductLedgerOptions = {},
 ): ProductLedger {
   const ordered = [...movements].sort(
-    (a, b) => byText(a.effectiveAt, b.effectiveAt) || byText(a.createdAt, b.createdAt),
+    (a, b) => compareText(a.effectiveAt, b.effectiveAt) || compareText(a.createdAt, b.createdAt),
   );
   const moved = ordered.reduce((sum, movement) => roundQuantity(sum + signedQuantity(movement)), 0);
   let balance = roundQuantity(currentBalance - moved);

@@ -1,5 +1,5 @@
 import type { MarkdownStep } from '../types/tenant-config';
-import { roundMoney } from './rounding';
+import { roundMoney, wholeTimes } from './rounding';
 
 const DAY_MS = 86_400_000;
 
@@ -79,7 +79,7 @@ export function planLiquidacion(facts: ExpiringStockFacts): LiquidationPlan {
     sePierde: roundMoney(wasteValue),
     velocidadNecesaria,
     ...(dailyVelocity > 0 && velocidadNecesaria > 0 && { aceleracion: roundMoney(velocidadNecesaria / dailyVelocity) }),
-    descuentoMaximo: salePrice > 0 && margin > 0 ? Math.floor((margin / salePrice) * 100) : 0,
+    descuentoMaximo: salePrice > 0 && margin > 0 ? wholeTimes(margin * 100, salePrice) : 0,
     sinMargen: margin <= 0,
   };
 }

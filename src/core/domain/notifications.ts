@@ -11,6 +11,7 @@ import type { NotificationRead } from '../types/read-model-store';
 import type { SaleReadModel } from '../types/sales';
 import { hasPermission, roleAtLeast } from './roles';
 import { roundMoney } from './rounding';
+import { compareText } from './text';
 
 /** How far back the feed shows facts, in days. */
 export const NOTIFICATION_HISTORY_DAYS = 90;
@@ -134,9 +135,7 @@ const URGENCY: Record<NotificationSeverity, number> = { danger: 0, warn: 1, info
 export const bySeverityThenTime = (
   one: Pick<Notification, 'severity' | 'timestamp'>,
   other: Pick<Notification, 'severity' | 'timestamp'>,
-) =>
-  URGENCY[one.severity] - URGENCY[other.severity] ||
-  (one.timestamp < other.timestamp ? 1 : one.timestamp > other.timestamp ? -1 : 0);
+) => URGENCY[one.severity] - URGENCY[other.severity] || compareText(other.timestamp, one.timestamp);
 
 /** The bell's feed: the present alerts, and the stored facts that this user may see and hasn't read. */
 export function buildNotificationFeed(

@@ -3,7 +3,7 @@ import type { PurchaseOrderReadModel } from '../types/purchase-orders';
 import type { PurchaseReadModel } from '../types/purchases';
 import type { SupplierInvoiceReadModel } from '../types/supplier-invoices';
 import { roundMoney, sumMoney } from './rounding';
-import { compareText } from './text';
+import { oldestFirst } from './text';
 
 type OrderReceipt = Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'totals' | 'invoiceId'>;
 
@@ -57,7 +57,7 @@ export function listOpenPurchaseOrders(
       };
     })
     .filter(({ remaining }) => remaining > 0)
-    .sort((one, other) => compareText(one.createdAt, other.createdAt));
+    .sort(oldestFirst('createdAt'));
 }
 
 /**
@@ -67,7 +67,7 @@ export function listOpenPurchaseOrders(
 function coveredAmount(steps: { at: string; paid: number; billed: number }[]) {
   let billed = 0;
   let covered = 0;
-  for (const step of steps.sort((one, other) => compareText(one.at, other.at))) {
+  for (const step of steps.sort(oldestFirst('at'))) {
     billed += step.billed;
     covered = Math.max(covered + step.paid, billed);
   }

@@ -27,7 +27,7 @@ import {
   separarAnticiposSaldados,
   supplierInvoiceNumber,
 } from './supplier-debt';
-import { compareText } from './text';
+import { newestFirst } from './text';
 
 /** The documents from which the debt with suppliers follows. Nothing is stored per supplier. */
 export interface PayableRecords {
@@ -111,6 +111,15 @@ function supplierNames(suppliers: readonly SupplierName[]) {
   };
 }
 
+const figuresOf = ({ billed, paid, balance, credit }: SupplierAccount) => ({
+  billed,
+  paid,
+  credited: credit.credited,
+  creditApplied: credit.applied,
+  balance,
+  credit: credit.available,
+});
+
 /** Suppliers with debt, payments or credit, the highest debt first. `today` is the shop's calendar day. */
 export function computeSupplierBalances(
   suppliers: readonly SupplierName[],
@@ -121,16 +130,11 @@ export function computeSupplierBalances(
   return [...documentsBySupplier(records)]
     .filter(([, { invoices, payments, creditNotes }]) => invoices.length + payments.length + creditNotes.length > 0)
     .map(([supplierId, documents]) => {
-      const { billed, paid, balance, credit, imputed } = accountOf(documents);
-      const overdue = imputed.filter(({ invoice }) => dueDay(invoice) < today);
+      const account = accountOf(documents);
+      const overdue = account.imputed.filter(({ invoice }) => dueDay(invoice) < today);
       return {
         ...nameOf(supplierId),
-        billed,
-        paid,
-        credited: credit.credited,
-        creditApplied: credit.applied,
-        balance,
-        credit: credit.available,
+        ...figuresOf(account),
         overdue: sumMoney(overdue.map(({ open }) => open)),
       };
     })
@@ -162,19 +166,11 @@ export function computeSupplierAging(
 export function buildSupplierStatement(supplier: SupplierName, records: PayableRecords): SupplierStatement {
   const { supplierId, name, taxId } = supplier;
   const account = supplierAccount(supplierId, records);
-  const { billed, paid, balance, credit, creditNotes, settledAdvances } = account;
-  const newestFirst = (one: { createdAt: string }, other: { createdAt: string }) =>
-    compareText(other.createdAt, one.createdAt);
   return {
     supplierId,
     name,
     taxId,
-    billed,
-    paid,
-    credited: credit.credited,
-    creditApplied: credit.applied,
-    balance,
-    credit: credit.available,
+    ...figuresOf(account),
     charges: account.imputed
       .map(({ invoice, debt, ...rest }) => ({
         invoiceId: invoice.invoiceId,
@@ -185,10 +181,10 @@ export function buildSupplierStatement(supplier: SupplierName, records: PayableR
         detraction: invoice.totals.detractionAmount ?? 0,
         ...rest,
       }))
-      .sort((one, other) => compareText(other.date, one.date)),
-    creditEntries: account.creditEntries.sort(newestFirst),
-    payments: account.payments.sort(newestFirst),
-    creditNotes,
-    settledAdvances,
+      .sort(newestFirst('date')),
+    creditEntries: account.creditEntries.sort(newestFirst('createdAt')),
+    payments: account.payments.sort(newestFirst('createdAt')),
+    creditNotes: account.creditNotes,
+    settledAdvances: account.settledAdvances,
   };
 }

@@ -1,5 +1,6 @@
 import type { InventoryLayerReadModel } from '../types/stock';
 import { roundMoney, roundTo } from './rounding';
+import { oldestFirst } from './text';
 
 const DAY_MS = 86_400_000;
 
@@ -38,7 +39,7 @@ export function coberturaPerecedera(lots: readonly LotSlice[], dailyVelocity: nu
   let soldAhead = 0;
   const dated = inStock
     .flatMap(({ expiresAt, ...lot }) => (expiresAt ? [{ ...lot, expiresAt }] : []))
-    .sort((a, b) => (a.expiresAt < b.expiresAt ? -1 : a.expiresAt > b.expiresAt ? 1 : 0));
+    .sort(oldestFirst('expiresAt'));
   for (const { remainingQuantity, expiresAt, unitCost = 0 } of dated) {
     const daysLeft = Math.max(0, (finDelDia(expiresAt) - now) / DAY_MS);
     const sold = Math.min(remainingQuantity, Math.max(0, dailyVelocity * daysLeft - soldAhead));

@@ -1,6 +1,6 @@
 import type { ProductAttributeAssignment } from '../types/attributes';
 import type { ProductPresentation, ProductReadModel } from '../types/products';
-import { roundMoney } from './rounding';
+import { roundMoney, wholeTimes } from './rounding';
 
 export type MeasureReference = 'L' | 'kg' | 'm' | 'u';
 
@@ -79,9 +79,8 @@ export interface PresentationSwap {
   extraCost: number;
 }
 
-/** Divisions of quantities fall a hair beside whole numbers. */
-const TOLERANCE = 1e-9;
-const isWhole = (value: number) => Math.abs(value - Math.round(value)) <= TOLERANCE;
+/** Quotients of decimals fall a hair beside whole numbers. */
+const isWhole = (value: number) => Math.abs(value - Math.round(value)) <= 1e-9;
 
 type AmountOf = (productId: string, unitCode: string, quantity: number) => number;
 
@@ -94,7 +93,7 @@ function swapFor(
   const { productId, unitCode, quantity, conversionFactor: factor = 1 } = line;
   const packFactor = pack.conversionFactor;
   const baseQuantity = roundMoney(quantity * factor);
-  const fullPacks = Math.floor(baseQuantity / packFactor + TOLERANCE);
+  const fullPacks = wholeTimes(baseQuantity, packFactor);
   if (fullPacks === 0 && baseQuantity < packFactor * (1 - UPSELL_TOLERANCE)) return undefined;
 
   const packs = Math.max(1, fullPacks);

@@ -7,6 +7,8 @@ const END = '\0';
 
 interface Entry {
   product: ProductReadModel;
+  /** SKU and barcodes as scans are compared with them. */
+  codes: string[];
   /** Name, SKU, the product's own barcode, those of its presentations: folded, each closed by `END`. */
   text: string;
   nameEnd: number;
@@ -26,25 +28,32 @@ const searchable = (text: string) => fold(text).replace(/\s/g, ' ');
 
 const spanish = new Intl.Collator('es');
 
+/** Folding is what takes time, and one changed price leaves the other 50,000 products as they were. */
+const folded = new WeakMap<ProductReadModel, Entry>();
+
 export function indexProducts(products: readonly ProductReadModel[]): ProductIndex {
   const byCode = new Map<string, ProductReadModel>();
   const entries = products.map((product) => {
-    const codes = [product.sku, ...codigosDelProducto(product)];
-    for (const code of codes.map(comparableCode)) {
+    const entry = folded.get(product) ?? foldProduct(product);
+    for (const code of entry.codes) {
       const known = byCode.get(code);
       if (!known || (product.active && !known.active)) byCode.set(code, product);
     }
-    return foldProduct(product, codes);
+    return entry;
   });
   const byName = entries.toSorted((one, other) => spanish.compare(one.product.name, other.product.name));
   return { entries, byName, byCode };
 }
 
-function foldProduct(product: ProductReadModel, codes: string[]): Entry {
+function foldProduct(product: ProductReadModel): Entry {
+  const codes = [product.sku, ...codigosDelProducto(product)];
   const text = searchable([product.name, ...codes, ''].join(END));
   const nameEnd = text.indexOf(END) + 1;
   const skuEnd = text.indexOf(END, nameEnd) + 1;
-  return { product, text, nameEnd, ownCodesEnd: product.gtin ? text.indexOf(END, skuEnd) + 1 : skuEnd };
+  const ownCodesEnd = product.gtin ? text.indexOf(END, skuEnd) + 1 : skuEnd;
+  const entry = { product, codes: codes.map(comparableCode), text, nameEnd, ownCodesEnd };
+  folded.set(product, entry);
+  return entry;
 }
 
 /** The product whose SKU or barcode was scanned or typed in full; an active one before an inactive one. */

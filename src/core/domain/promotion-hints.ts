@@ -7,7 +7,7 @@ import {
   promotionReachesContext,
   promotionUnitsLeft,
 } from './promotions';
-import { roundMoney, roundQuantity } from './rounding';
+import { roundMoney, roundQuantity, wholeTimes } from './rounding';
 
 interface HintSettings extends PromotionReach {
   nowISO: string;
@@ -236,8 +236,9 @@ function completeCombo(
   const { basePriceOf, currentPriceOf = basePriceOf, sym } = context;
   const { bundleItems = [], value } = promotion;
   const heldOf = (productId: string) => held.get(productId) ?? 0;
-  const sets = Math.min(...bundleItems.map(({ productId, quantity }) => Math.floor(heldOf(productId) / quantity)));
-  if (!bundleItems.some(({ productId, quantity }) => heldOf(productId) > quantity * sets)) return undefined;
+  const sets = Math.min(...bundleItems.map(({ productId, quantity }) => wholeTimes(heldOf(productId), quantity)));
+  if (!bundleItems.some(({ productId, quantity }) => roundQuantity(heldOf(productId) - quantity * sets) > 0))
+    return undefined;
   const missing = bundleItems
     .map(({ productId, quantity }) => ({
       productId,

@@ -75,6 +75,17 @@ const line = (productId: string, baseQuantity: number, lineTotal: number): Bundl
 describe('combos over the cart', () => {
   it.each<[string, PromotionReadModel[], BundleLine[], ([string, number] | undefined)[]]>([
     ['as many sets as fit', [combo('3x22', 22, { a: 3 })], [line('a', 7, 56)], [['3x22', 4]]],
+    [
+      'every set of goods sold by weight, and leaves the next line to others',
+      [combo('sandwich', 5, { ham: 0.1, bread: 1 }), combo('picnic', 15, { ham: 0.2, cheese: 1 })],
+      [line('ham', 0.3, 12), line('ham', 0.2, 6), line('bread', 3, 9), line('cheese', 1, 10)],
+      [
+        ['sandwich', 3.43],
+        ['picnic', 0.38],
+        ['sandwich', 2.57],
+        ['picnic', 0.62],
+      ],
+    ],
     ['no incomplete set', [combo('3x22', 22, { a: 3 })], [line('a', 2, 16)], [undefined]],
     [
       'the discount by value, the last share taking the rest',

@@ -9,7 +9,7 @@ import {
   promotionReachesContext,
   promotionUnitsLeft,
 } from './promotions';
-import { roundMoney, roundTo } from './rounding';
+import { roundMoney, roundQuantity, roundTo, wholeTimes } from './rounding';
 
 /** What a promotion is asked about one line. */
 export interface PromotionContext extends PromotionReach {
@@ -50,7 +50,7 @@ export function buildPromotionContext({
   quantity: number;
   conversionFactor?: number;
 }): PromotionContext {
-  return { ...context, baseQuantity: quantity * conversionFactor, lineFactor: conversionFactor };
+  return { ...context, baseQuantity: roundQuantity(quantity * conversionFactor), lineFactor: conversionFactor };
 }
 
 const meetsOrderMinimum = ({ minOrderTotal = 0 }: PromotionReadModel, orderTotal = 0) => orderTotal >= minOrderTotal;
@@ -163,19 +163,24 @@ function evaluateBundle({ bundleItems = [], value }: PromotionReadModel, units: 
   const unitsOf = (productId: string) => units.filter((own) => own.productId === productId && own.remaining > 0);
   const sets = Math.min(
     ...bundleItems.map(({ productId, quantity }) =>
-      quantity > 0 ? Math.floor(unitsOf(productId).reduce((sum, own) => sum + own.remaining, 0) / quantity) : 0,
+      quantity > 0
+        ? wholeTimes(
+            unitsOf(productId).reduce((sum, own) => sum + own.remaining, 0),
+            quantity,
+          )
+        : 0,
     ),
   );
   if (sets < 1) return undefined;
 
   const takes: Take[] = [];
   for (const { productId, quantity } of bundleItems) {
-    let needed = quantity * sets;
+    let needed = roundQuantity(quantity * sets);
     for (const own of unitsOf(productId).sort((a, b) => b.unitValue - a.unitValue)) {
       if (needed <= 0) break;
       const taken = Math.min(own.remaining, needed);
       takes.push({ line: own.line, value: taken * own.unitValue });
-      needed -= taken;
+      needed = roundQuantity(needed - taken);
     }
   }
   const valueTaken = takes.reduce((sum, take) => sum + take.value, 0);

@@ -10,6 +10,7 @@ import { DomainError } from './domain-error';
 import { grossUnitCostOf, pricePurchaseLine } from './purchase-lines';
 import { optionalText } from './required-text';
 import { totalsOf } from './sale-model';
+import { compareText } from './text';
 
 /** Less than this, in base units, is a rounding's leftover and not goods. */
 const NOTHING = 0.0001;
@@ -156,9 +157,7 @@ export function listPendingOrders<Order extends PurchaseOrderReadModel>(
     .filter((order) => isUnderWay(order) && !order.closedShort)
     .map((order) => ({ order, pending: computeOrderPending(order, receiptsOf.get(order.purchaseOrderId) ?? []) }))
     .filter(({ pending }) => pending.status !== 'complete')
-    .sort(({ order: one }, { order: other }) =>
-      one.createdAt < other.createdAt ? -1 : Number(one.createdAt > other.createdAt),
-    );
+    .sort(({ order: one }, { order: other }) => compareText(one.createdAt, other.createdAt));
 }
 
 const firstLineOf = (order: PurchaseOrderReadModel, productId: string): PurchaseOrderLine | undefined =>

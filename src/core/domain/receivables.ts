@@ -15,12 +15,16 @@ import { idCorto } from './operators';
 import { roundMoney } from './rounding';
 import { paymentParts } from './sale-model';
 import { refundsOf } from './sale-returns';
+import { newestFirst, oldestFirst } from './text';
 
 const DAY_MS = 86_400_000;
 
+/** What a sale says of its customer's debt. */
+type Charge = Omit<SaleReadModel, 'items'>;
+
 /** The documents from which debt follows. Nothing is stored per customer. */
 export interface CreditRecords {
-  sales: readonly SaleReadModel[];
+  sales: readonly Charge[];
   returns: readonly SaleReturnReadModel[];
   payments: readonly CustomerPayment[];
   creditCodes: ReadonlySet<string>;
@@ -28,7 +32,7 @@ export interface CreditRecords {
 
 /** What one customer charged and paid: every view of their debt starts here. */
 interface CreditAccount {
-  charges: { sale: SaleReadModel; amount: number }[];
+  charges: { sale: Charge; amount: number }[];
   payments: CustomerPayment[];
   charged: number;
   paid: number;
@@ -140,15 +144,13 @@ function customerNames(customers: readonly CustomerName[]) {
 }
 
 /** The number under which a customer knows a sale. */
-const saleNumber = ({ fiscal, documentNumber, saleId }: SaleReadModel) =>
+const saleNumber = ({ fiscal, documentNumber, saleId }: Charge) =>
   fiscal?.serie && fiscal.numero ? formatFiscalNumber(fiscal) : (documentNumber ?? idCorto(saleId));
 
 /** Stores that keep times as dates hand them over as such. */
 const isoText = (time: string | Date) => (typeof time === 'string' ? time : time.toISOString());
 
 const dueTime = (soldAt: string, creditTermDays: number) => Date.parse(soldAt) + Math.max(0, creditTermDays) * DAY_MS;
-
-const newestFirst = (one: string, other: string) => (one < other ? 1 : one > other ? -1 : 0);
 
 /** Charges and collections of one customer; the records may be the whole shop's. */
 export function buildCustomerStatement(
@@ -171,8 +173,8 @@ export function buildCustomerStatement(
     charged: account?.charged ?? 0,
     paid: account?.paid ?? 0,
     balance: account?.balance ?? 0,
-    charges: charges.sort((one, other) => newestFirst(one.date, other.date)),
-    payments: payments.sort((one, other) => newestFirst(one.createdAt, other.createdAt)),
+    charges: charges.sort(newestFirst('date')),
+    payments: payments.sort(newestFirst('createdAt')),
   };
 }
 
@@ -188,10 +190,10 @@ export function computeCustomerAging(
   for (const [customerId, { charges, paid }] of creditAccounts(records)) {
     const buckets: AgingBuckets = { notDue: 0, b0_30: 0, b31_60: 0, b61_90: 0, b90plus: 0 };
     let collected = paid;
-    const oldestFirst = charges
+    const byDate = charges
       .map(({ sale, amount }) => ({ date: isoText(sale.createdAt), amount }))
-      .sort((one, other) => newestFirst(other.date, one.date));
-    for (const { date, amount } of oldestFirst) {
+      .sort(oldestFirst('date'));
+    for (const { date, amount } of byDate) {
       const open = Math.max(0, roundMoney(amount - collected));
       collected = Math.max(0, roundMoney(collected - amount));
       const bucket = bucketOf(Math.floor((Date.parse(now) - dueTime(date, creditTermDays)) / DAY_MS));

@@ -15,6 +15,7 @@ import { sumBy } from './quantity-map';
 import { RestockWorkers } from './restock-workers';
 import { roundMoney, roundTo } from './rounding';
 import {
+  beginningOf,
   levelAt,
   minutesOf,
   overlap,
@@ -24,7 +25,7 @@ import {
   spansWhere,
   stockTimeline,
 } from './stock-timeline';
-import { changesByProduct, computeRestockByCapacity, RESTOCK_WINDOW_MS } from './store-restock';
+import { changesByProduct, missingOnShelf, RESTOCK_WINDOW_MS } from './store-restock';
 
 /** When one product was missing on the shelf within the period. */
 interface EmptyShelf {
@@ -216,27 +217,27 @@ function dayRows(
 
 /** What a shift left on the list at its close although the warehouses could have given it. */
 function leftUndone(
-  { capacidades = new Map<string, RestockCapacity>(), movTienda, minutos }: RestockControlInput,
+  { capacidades: capacities = new Map<string, RestockCapacity>(), movTienda }: RestockControlInput,
   closedAt: string,
   shelf: (productId: string) => StockTimeline,
   backroom: (productId: string) => StockTimeline,
 ) {
   const close = Date.parse(closedAt);
   const weekBefore = new Date(close - RESTOCK_WINDOW_MS).toISOString();
-  const week = movTienda.filter(({ at }) => at >= weekBefore && at <= closedAt);
-  const rows = computeRestockByCapacity({
-    capacities: capacidades,
-    movements: week,
-    inStore: { get: (productId) => levelAt(shelf(productId), close) },
-    inBackroom: { get: (productId) => levelAt(backroom(productId), close) },
-    ratePerDay: new Map(),
-    minutes: minutos,
-    nowISO: closedAt,
-  }).filter((row) => row.inBackroom > 0);
-  return {
-    productos: rows.length,
-    unidades: roundTenth(rows.reduce((sum, row) => sum + Math.min(row.toRestock, row.inBackroom), 0)),
-  };
+  const week = movTienda.slice(
+    beginningOf(movTienda, ({ at }) => at >= weekBefore),
+    beginningOf(movTienda, ({ at }) => at > closedAt),
+  );
+  const inStore = { get: (productId: string) => levelAt(shelf(productId), close) };
+  let productos = 0;
+  let unidades = 0;
+  for (const [productId, missing] of missingOnShelf({ capacities, inStore }, changesByProduct(week))) {
+    const inBackroom = levelAt(backroom(productId), close);
+    if (inBackroom <= 0) continue;
+    productos += 1;
+    unidades += Math.min(missing, inBackroom);
+  }
+  return { productos, unidades: roundTenth(unidades) };
 }
 
 /** Minutes without the product, at the pace at which it sells while the shop is open. */

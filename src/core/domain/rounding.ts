@@ -14,3 +14,6 @@ export const sumMoney = (amounts: Iterable<number>) => {
   for (const amount of amounts) sum = roundMoney(sum + amount);
   return sum;
 };
+
+/** How often a part fits whole. Quotients of decimals fall a hair short: 0.3 / 0.1 is less than 3. */
+export const wholeTimes = (quantity: number, part: number) => Math.floor(quantity / part + 1e-9);

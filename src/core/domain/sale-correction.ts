@@ -2,6 +2,7 @@ import type { CorregirVentaCommand } from '../types/sale-commands';
 import type { SaleLine, SaleReadModel } from '../types/sales';
 import { type ChargedLine, cartTotal } from './cart-pricing';
 import { roundMoney, roundQuantity } from './rounding';
+import { creditOf } from './sale-returns';
 import { serialKey } from './serials';
 
 /** A line of the corrected sale as far as the customer still has it. */
@@ -18,15 +19,12 @@ type EditedLine = ChargedLine & Pick<SaleLine, 'unitCode' | 'serialNumbers'> & {
 /** Below it two prices are the same. */
 const SAME_PRICE = 0.00005;
 
-const shareOf = (lineTotal: number, quantity: number, lineQuantity: number) =>
-  lineQuantity > 0 ? roundMoney((lineTotal * quantity) / lineQuantity) : 0;
-
-/** What the customer gets for the goods taken off a sale. */
+/** What the customer gets for the goods taken off a sale: to the cent what their return will credit. */
 export const creditoDeLoQuitado = ({ items }: Pick<SaleReadModel, 'items'>, quitar: CorregirVentaCommand['quitar']) =>
   roundMoney(
     quitar.reduce((sum, { saleLineIndex, quantity }) => {
       const line = items[saleLineIndex];
-      return sum + (line ? shareOf(line.lineTotal, quantity, line.quantity) : 0);
+      return sum + (line ? creditOf(line, quantity) : 0);
     }, 0),
   );
 
@@ -47,7 +45,7 @@ export function diferenciaDeCorreccion<Line extends EditedLine>(
   };
 
   for (const original of originales) {
-    const { saleLineIndex, unitCode, unitPrice, quantity } = original;
+    const { saleLineIndex, unitCode, unitPrice, quantity, lineQuantity, lineTotal } = original;
     const own = cart.filter(({ origen }) => origen === saleLineIndex);
     const isSame = (line: Line) => line.unitCode === unitCode && Math.abs(line.unitPrice - unitPrice) < SAME_PRICE;
     const same = own.filter(isSame);
@@ -58,7 +56,7 @@ export function diferenciaDeCorreccion<Line extends EditedLine>(
       // The very units that the customer gives up, where the cart names those that stay.
       const gone = without(original.serialNumbers, serialsOf(same));
       quitar.push({ saleLineIndex, quantity: removed, ...(gone.length === removed && { serialNumbers: gone }) });
-      quitado = roundMoney(quitado + shareOf(original.lineTotal, removed, original.lineQuantity));
+      quitado = roundMoney(quitado + creditOf({ quantity: lineQuantity, lineTotal }, removed));
     } else if (first && kept > quantity) {
       const serialNumbers = without(serialsOf(same), original.serialNumbers);
       sellAnew({

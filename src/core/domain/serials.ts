@@ -1,5 +1,6 @@
 import type { SerialPlace, SerialRegistryRow } from '../types/serials';
 import type { InventoryLayerReadModel, StockMovementReadModel } from '../types/stock';
+import { compareText, oldestFirst } from './text';
 
 /** People type serials in any case and with stray blanks. */
 export const serialKey = (serial: string) => serial.trim().toUpperCase();
@@ -34,8 +35,6 @@ export function whereIsSerial(
   return null;
 }
 
-const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
-
 /** Every serial ever seen, the one that moved last first. */
 export function listarSeries(
   movements: readonly StockMovementReadModel[],
@@ -56,14 +55,14 @@ export function listarSeries(
   }
   return [...units.values()]
     .map(({ serialNumber, steps }) => registryRow(serialNumber, steps))
-    .sort((a, b) => byText(b.ultimo.at, a.ultimo.at));
+    .sort((one, other) => compareText(other.ultimo.at, one.ultimo.at));
 }
 
 function registryRow(
   serialNumber: string,
   steps: [StockMovementReadModel, ...StockMovementReadModel[]],
 ): SerialRegistryRow {
-  steps.sort((a, b) => byText(a.createdAt, b.createdAt));
+  steps.sort(oldestFirst('createdAt'));
   const first = steps.find((step) => step.type === 'in') ?? steps[0];
   const last = steps.at(-1) ?? first;
   const inStock = last.type !== 'out';

@@ -2,16 +2,15 @@ import type { InventoryLayerReadModel, LayerConsumption, StockSourceType } from 
 import type { StockRotationPolicy } from '../types/tenant-config';
 import { effectiveLayerCost, paidLayerUnitCost } from './layer-cost';
 import { roundQuantity } from './rounding';
-
-/** Instants and dates are ISO texts, so their text order is their time order. */
-const byText = (a = '', b = '') => (a < b ? -1 : a > b ? 1 : 0);
+import { compareText } from './text';
 
 type Dated = Pick<InventoryLayerReadModel, 'effectiveAt' | 'createdAt' | 'expiresAt'>;
 
-const byEntry = (a: Dated, b: Dated) => byText(a.effectiveAt, b.effectiveAt) || byText(a.createdAt, b.createdAt);
+const byEntry = (a: Dated, b: Dated) =>
+  compareText(a.effectiveAt, b.effectiveAt) || compareText(a.createdAt, b.createdAt);
 
 const byExpiry = (a: Dated, b: Dated) =>
-  Number(!a.expiresAt) - Number(!b.expiresAt) || byText(a.expiresAt, b.expiresAt) || byEntry(a, b);
+  Number(!a.expiresAt) - Number(!b.expiresAt) || compareText(a.expiresAt ?? '', b.expiresAt ?? '') || byEntry(a, b);
 
 /** The order in which layers give their goods. */
 export const inRotation = <Layer extends Dated>(layers: readonly Layer[], policy?: StockRotationPolicy): Layer[] =>

@@ -20,10 +20,6 @@ const KNOWN_GOODS: readonly StockSourceType[] = [
   'apartado_danado',
 ];
 
-/** Entries that may lack the lot or expiry that the product asks for. A supplier's replacement is a new unit. */
-const mayLackTraces = (sourceType: StockSourceType) =>
-  sourceType !== 'supplier_return' && KNOWN_GOODS.includes(sourceType);
-
 export function assertMovementRequest(command: StockMovementCommand) {
   // Written so that a quantity that is no number fails too.
   if (!(roundQuantity(command.quantity) > 0)) {
@@ -61,7 +57,6 @@ export function assertTraces(
   { type, sourceType, quantity }: Pick<StockMovementCommand, 'type' | 'sourceType' | 'quantity'>,
   { lotCode, expiresAt, serialNumbers }: GoodsTraces,
 ) {
-  const arrives = type === 'in' && !mayLackTraces(sourceType);
   const newGoods = type === 'in' && !KNOWN_GOODS.includes(sourceType);
   const traced = Boolean(lotCode || serialNumbers || expiresAt);
   const untracked = trackingMode === 'none';
@@ -72,9 +67,9 @@ export function assertTraces(
     // Goods that came in with a lot keep it, also once the product has stopped being tracked.
     [untracked && !esPerecedero && traced && newGoods, 'Este producto no lleva lote ni serie.'],
     [untracked && esPerecedero && !!serialNumbers, 'Este producto no lleva series.'],
-    [byLot && arrives && !lotCode, 'Un producto por lote necesita su código de lote.'],
+    [byLot && newGoods && !lotCode, 'Un producto por lote necesita su código de lote.'],
     [byLot && !!serialNumbers, 'Un producto por lote no lleva series.'],
-    [esPerecedero && arrives && !expiresAt, 'Un producto perecedero necesita su fecha de vencimiento.'],
+    [esPerecedero && newGoods && !expiresAt, 'Un producto perecedero necesita su fecha de vencimiento.'],
     [bySerial && !serialNumbers, 'Un producto por serie necesita sus series.'],
     [bySerial && !!lotCode, 'Un producto por serie no lleva código de lote.'],
     [

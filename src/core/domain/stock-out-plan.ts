@@ -6,6 +6,7 @@ import { DomainError } from './domain-error';
 import { effectiveLayerCost, paidLayerUnitCost } from './layer-cost';
 import { roundMoney, roundQuantity } from './rounding';
 import { inRotation } from './stock-layers';
+import { compareText } from './text';
 
 /*
  * Which goods leave for a sale and what they cost. All lines of one sale are planned on the same goods: each finds what
@@ -164,12 +165,10 @@ export function planLine(
   };
 }
 
-const byText = (one = '', other = '') => (one < other ? -1 : Number(one > other));
-
 /** The business's own goods first, which have no agreement; then consigned ones, agreement by agreement. */
 const inGivingOrder = (layers: readonly CostingLayer[], { stockRotationPolicy }: CostRules) =>
   inRotation(layers, stockRotationPolicy).sort((one, other) =>
-    byText(one.consignmentAgreementId, other.consignmentAgreementId),
+    compareText(one.consignmentAgreementId ?? '', other.consignmentAgreementId ?? ''),
   );
 
 function takeInOrder(layers: readonly CostingLayer[], quantity: number): StockAllocation[] {

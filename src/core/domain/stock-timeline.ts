@@ -21,7 +21,21 @@ export function stockTimeline(levelNow: number, changes: readonly StockChange[])
   return steps;
 }
 
-export const levelAt = (timeline: StockTimeline, at: number) => timeline.findLast(({ from }) => from <= at)?.level ?? 0;
+/** Where a condition begins to hold in a list ordered by it; its length where it never does. */
+export function beginningOf<Item>(ordered: readonly Item[], holds: (item: Item) => boolean) {
+  let from = 0;
+  let to = ordered.length;
+  while (from < to) {
+    const middle = Math.floor((from + to) / 2);
+    const item = ordered[middle];
+    if (item === undefined || holds(item)) to = middle;
+    else from = middle + 1;
+  }
+  return from;
+}
+
+export const levelAt = (timeline: StockTimeline, at: number) =>
+  timeline[beginningOf(timeline, ({ from }) => from > at) - 1]?.level ?? 0;
 
 /** When, within a span, the level was as asked for. */
 export function spansWhere(timeline: StockTimeline, within: Span, matches: (level: number) => boolean): Span[] {

@@ -12,8 +12,10 @@ import type {
   StoreRestockReferenceReadModel,
   StoreRestockRow,
 } from '../types/store-restock';
+import type { QuantityMap } from './quantity-map';
 import { roundQuantity } from './rounding';
 import { resolveLineSite, restockSources } from './sites';
+import { compareText } from './text';
 
 /** How far back the shop floor's movements tell what it needs. */
 export const RESTOCK_WINDOW_MS = 7 * 86_400_000;
@@ -155,6 +157,22 @@ export interface ShopFloor {
   nowISO: string;
 }
 
+/** What the shelf lacks of each product: up to its capacity, else what was sold. */
+export function missingOnShelf(
+  { capacities, inStore }: Pick<ShopFloor, 'capacities' | 'inStore'>,
+  changes: ReadonlyMap<string, readonly ShopFloorChange[]>,
+): QuantityMap {
+  const missing: QuantityMap = new Map();
+  for (const productId of new Set([...capacities.keys(), ...changes.keys()])) {
+    const capacity = capacities.get(productId);
+    const quantity = capacity
+      ? missingToCapacity(capacity, inStore.get(productId) ?? 0)
+      : soldAndMissing(changes.get(productId) ?? []);
+    if (quantity > 0) missing.set(productId, quantity);
+  }
+  return missing;
+}
+
 const URGENCY_RANK: Record<RestockUrgency, number> = { agotado: 0, bajo: 1, normal: 2 };
 
 /** What the shop floor needs now, the most urgent first. */
@@ -164,42 +182,37 @@ export function computeRestockByCapacity(floor: ShopFloor): StoreRestockRow[] {
   const waitedOver = (since: string | undefined, minutes: number) =>
     since !== undefined && now - Date.parse(since) > minutes * MINUTE_MS;
 
-  const rows = [...new Set([...floor.capacities.keys(), ...changes.keys()])].flatMap((productId): StoreRestockRow[] => {
+  const rows = [...missingOnShelf(floor, changes)].map(([productId, toRestock]): StoreRestockRow => {
     const own = changes.get(productId) ?? [];
     const capacity = floor.capacities.get(productId);
     const inStore = floor.inStore.get(productId) ?? 0;
-    const toRestock = capacity ? missingToCapacity(capacity, inStore) : soldAndMissing(own);
-    if (toRestock <= 0) return [];
-
     const inBackroom = floor.inBackroom.get(productId) ?? 0;
     const openSince = needSince(own, inStore, capacity && effectiveReorderPoint(capacity));
     const outOfStockSince = emptySince(own, inStore);
     const lastsADay = inStore > (floor.ratePerDay.get(productId) ?? 0);
-    return [
-      {
-        productId,
-        inStore,
-        reference: roundQuantity(inStore + toRestock),
-        toRestock,
-        inBackroom,
-        shortInBackroom: inBackroom < toRestock,
-        urgency: inStore <= 0 ? 'agotado' : lastsADay ? 'normal' : 'bajo',
-        late:
-          // Nothing has moved all week: it has waited as long.
-          own.length === 0 ||
-          waitedOver(outOfStockSince, floor.minutes.outOfStockMinutes) ||
-          waitedOver(openSince, floor.minutes.normalMinutes),
-        ...(openSince && { openSince }),
-        ...(outOfStockSince && { outOfStockSince }),
-        basis: capacity?.basis ?? 'vendido',
-      },
-    ];
+    return {
+      productId,
+      inStore,
+      reference: roundQuantity(inStore + toRestock),
+      toRestock,
+      inBackroom,
+      shortInBackroom: inBackroom < toRestock,
+      urgency: inStore <= 0 ? 'agotado' : lastsADay ? 'normal' : 'bajo',
+      late:
+        // Nothing has moved all week: it has waited as long.
+        own.length === 0 ||
+        waitedOver(outOfStockSince, floor.minutes.outOfStockMinutes) ||
+        waitedOver(openSince, floor.minutes.normalMinutes),
+      ...(openSince && { openSince }),
+      ...(outOfStockSince && { outOfStockSince }),
+      basis: capacity?.basis ?? 'vendido',
+    };
   });
   const waiting = ({ openSince, outOfStockSince = '' }: StoreRestockRow) => openSince ?? outOfStockSince;
   return rows.sort(
     (one, other) =>
       URGENCY_RANK[one.urgency] - URGENCY_RANK[other.urgency] ||
       Number(other.late) - Number(one.late) ||
-      (waiting(one) < waiting(other) ? -1 : Number(waiting(one) > waiting(other))),
+      compareText(waiting(one), waiting(other)),
   );
 }

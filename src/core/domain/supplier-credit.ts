@@ -6,7 +6,7 @@ import type {
 } from '../types/payables';
 import type { SupplierReturnView } from '../types/supplier-returns';
 import { roundMoney, sumMoney } from './rounding';
-import { compareText } from './text';
+import { newestFirst } from './text';
 
 /** The credit notes that ended supplier returns, newest first. */
 export const computeSupplierCreditNotes = (returns: readonly SupplierReturnView[]): SupplierCreditNote[] =>
@@ -17,7 +17,7 @@ export const computeSupplierCreditNotes = (returns: readonly SupplierReturnView[
       const { creditNoteNumber: number, at } = resolution;
       return [{ supplierId, supplierReturnId, number, amount, at, returnNumber: documentNumber }];
     })
-    .sort((one, other) => compareText(other.at, one.at));
+    .sort(newestFirst('at'));
 
 /** The credit notes that came without a return. */
 export const creditNotesFromEntries = (entries: readonly SupplierCreditEntryReadModel[]): SupplierCreditNote[] =>

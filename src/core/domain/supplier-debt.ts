@@ -3,7 +3,7 @@ import type { PurchaseReadModel } from '../types/purchases';
 import type { SupplierInvoiceReadModel } from '../types/supplier-invoices';
 import { computeInvoicePayment } from './purchase-tax';
 import { roundMoney, sumMoney } from './rounding';
-import { compareText } from './text';
+import { compareText, oldestFirst } from './text';
 
 /** An open amount up to this is a rounding's leftover and counts as paid. */
 export const NOTHING_OPEN = 0.005;
@@ -35,7 +35,7 @@ export function detractionDeposits(detraction: number, payments: readonly Suppli
   let pending = detraction;
   const settled = new Map<string, number>();
   const deposits = payments.filter(({ kind }) => kind === 'detraction');
-  for (const { paymentId, amount } of deposits.sort((a, b) => compareText(a.createdAt, b.createdAt))) {
+  for (const { paymentId, amount } of deposits.sort(oldestFirst('createdAt'))) {
     const taken = Math.min(amount, pending);
     settled.set(paymentId, taken);
     pending = roundMoney(pending - taken);

@@ -2,13 +2,11 @@ import type { PurchaseReadModel } from '../types/purchases';
 import type { ProductPriceRow, ProductPurchase, ProductSupplierSummary, SupplierQuote } from '../types/supplier-prices';
 import { grossUnitCostOf } from './purchase-lines';
 import { roundQuantity } from './rounding';
+import { compareText, newestFirst } from './text';
 
 const hasArrived = ({ status }: PurchaseReadModel) => status !== 'draft' && status !== 'cancelled';
 
 const arrivalOf = ({ receivedAt, createdAt }: PurchaseReadModel) => receivedAt ?? createdAt;
-
-/** The latest date first. */
-const newestFirst = (one: string, other: string) => (one > other ? -1 : Number(one < other));
 
 /**
  * What each supplier last asked for each product. Receipts without a named supplier count as one supplier. Without
@@ -59,7 +57,7 @@ export function buildSupplierPriceIndex(
       .map(({ quote }) => quote)
       .sort(
         (one, other) =>
-          one.lastRealUnitCost - other.lastRealUnitCost || newestFirst(one.lastPurchaseAt, other.lastPurchaseAt),
+          one.lastRealUnitCost - other.lastRealUnitCost || compareText(other.lastPurchaseAt, one.lastPurchaseAt),
       );
     const [best] = quotes;
     if (best) index.set(productId, { productId, quotes, best });
@@ -100,7 +98,7 @@ export function summarizeProductSuppliers(
   }
   return [...suppliers]
     .map(([supplierId, { supplierName, purchases }]) => {
-      purchases.sort((one, other) => newestFirst(one.date, other.date));
+      purchases.sort(newestFirst('date'));
       const totalQuantity = purchases.reduce((sum, { quantity }) => sum + quantity, 0);
       const totalCost = purchases.reduce((sum, { lineTotal }) => sum + lineTotal, 0);
       return {
@@ -115,5 +113,5 @@ export function summarizeProductSuppliers(
         lastUnitCost: purchases[0]?.unitCost ?? 0,
       };
     })
-    .sort((one, other) => newestFirst(one.lastPurchaseAt, other.lastPurchaseAt));
+    .sort(newestFirst('lastPurchaseAt'));
 }

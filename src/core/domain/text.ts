@@ -6,3 +6,17 @@ export const fold = (text: string) => withoutAccents(text.trim().toLowerCase());
 
 /** Ascending, by character codes: for ids and for dates and instants in ISO form. */
 export const compareText = (one: string, other: string) => (one < other ? -1 : Number(one > other));
+
+type WithText<Field extends string> = { [Key in Field]?: string };
+
+/** Orders records by an instant, a day or an id of theirs; those without come first. */
+export const oldestFirst =
+  <Field extends string>(field: Field) =>
+  (one: WithText<Field>, other: WithText<Field>) =>
+    compareText(one[field] ?? '', other[field] ?? '');
+
+/** The other way round: those without come last. */
+export const newestFirst =
+  <Field extends string>(field: Field) =>
+  (one: WithText<Field>, other: WithText<Field>) =>
+    compareText(other[field] ?? '', one[field] ?? '');

@@ -11,14 +11,12 @@ import type {
 import type { InventoryLayerReadModel, StockMovementReadModel } from '../types/stock';
 import { roundQuantity } from './rounding';
 import { serialKey } from './serials';
+import { newestFirst, oldestFirst } from './text';
 
 /** A supplier's replacement may itself have been replaced; nobody follows such a chain any further. */
 const LONGEST_CHAIN = 4;
 
 type Movements = readonly StockMovementReadModel[];
-
-const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
-const newestFirst = (movements: Movements) => [...movements].sort((a, b) => byText(b.createdAt, a.createdAt));
 
 const carriesSerial = (movement: StockMovementReadModel, serial: string) =>
   movement.serialNumbers?.some((held) => serialKey(held) === serial) ?? false;
@@ -52,7 +50,7 @@ export function rastrearCompraDeOrigen(
   productId: string,
   unit: UnitTrace = {},
 ): PurchaseOriginTrace | null {
-  const own = newestFirst(movements.filter((movement) => movement.productId === productId));
+  const own = movements.filter((movement) => movement.productId === productId).sort(newestFirst('createdAt'));
   const purchases = own.filter(isPurchase);
   const latest = purchases[0];
   if (!latest) return null;
@@ -84,9 +82,9 @@ function throughReplacement(own: Movements, serial: string, depth: number): Purc
 /** How a unit, a lot or a product last came in. */
 export function entradaDeUnidad(movements: Movements, productId: string, unit: UnitTrace = {}): UnitEntry | null {
   const matches = unitTest(unit) ?? (() => true);
-  const entry = newestFirst(movements).find(
-    (movement) => movement.productId === productId && movement.type === 'in' && matches(movement),
-  );
+  const entry = movements
+    .toSorted(newestFirst('createdAt'))
+    .find((movement) => movement.productId === productId && movement.type === 'in' && matches(movement));
   if (!entry) return null;
   const { movementId, sourceType, sourceId, createdAt } = entry;
   return { movementId, sourceType, ...(sourceId && { sourceId }), at: createdAt };
@@ -110,7 +108,7 @@ export function historiaDeUnidad(
   return {
     grano,
     ...(compra && { compra }),
-    pasos: newestFirst(steps).reverse().map(historyStep),
+    pasos: steps.toSorted(oldestFirst('createdAt')).map(historyStep),
   };
 }
 
@@ -161,7 +159,7 @@ export function rastreoDeDocumento(
   const sent = direccion === 'in' ? (onTheRoad.length > 0 ? onTheRoad : own) : fromShelves;
 
   const slices = new Map<string, DocumentSlice>();
-  for (const { productId, quantity, lotCode, expiresAt, serialNumbers } of newestFirst(sent).reverse()) {
+  for (const { productId, quantity, lotCode, expiresAt, serialNumbers } of sent.toSorted(oldestFirst('createdAt'))) {
     const key = JSON.stringify([productId, lotCode, expiresAt]);
     const slice = slices.get(key);
     const serials = [...(slice?.serialNumbers ?? []), ...(serialNumbers ?? [])];

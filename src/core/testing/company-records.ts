@@ -9,7 +9,11 @@ import type { TestShop } from './shop';
 const withoutOwnFields = ({ updatedAt, unitsUsed, createdAt, ...record }: Record<string, unknown>) =>
   'active' in record ? record : { ...record, createdAt };
 
-const byText = (one: unknown, other: unknown) => (canonicalJson(one) < canonicalJson(other) ? -1 : 1);
+const inOneOrder = (records: unknown[]) =>
+  records
+    .map((record) => ({ record, text: canonicalJson(record) }))
+    .sort((one, other) => (one.text < other.text ? -1 : 1))
+    .map(({ record }) => record);
 
 /**
  * All that a terminal knows of the company, for comparison with another one's: every record that travels, by its table,
@@ -19,11 +23,12 @@ export function companyRecords({ adapters, tenantId }: Pick<TestShop, 'adapters'
   const { cartRemovals, ...travelling } = recordTables;
   const records = Object.values(travelling).map(({ name }) => [
     name,
-    adapters.db
-      .prepare<[string], { model_json: string }>(`SELECT model_json FROM ${name} WHERE tenant_id = ?`)
-      .all(tenantId)
-      .map((row) => withoutOwnFields(JSON.parse(row.model_json)))
-      .sort(byText),
+    inOneOrder(
+      adapters.db
+        .prepare<[string], { model_json: string }>(`SELECT model_json FROM ${name} WHERE tenant_id = ?`)
+        .all(tenantId)
+        .map((row) => withoutOwnFields(JSON.parse(row.model_json))),
+    ),
   ]);
   const stock = adapters.db
     .prepare<[string], { product_id: string; location_id: string; ownership: string; quantity: number }>(

@@ -63,6 +63,14 @@ export interface ProductReadModel {
   attributes: ProductAttributeAssignment[];
 }
 
+export interface CatalogueUpdate {
+  /** To ask next time for what changed after this answer. */
+  revision: number;
+  /** False: `products` lists only those that changed. */
+  complete: boolean;
+  products: ProductReadModel[];
+}
+
 /** What a create and an update of a product have in common. */
 export interface ProductFields {
   /** On update, empty text leaves the product without category. */

@@ -300,15 +300,25 @@ export interface DocumentCounters {
   observeDocumentNumber(tenantId: string, docType: string, series: string, number: number): Promise<void>;
 }
 
+export interface ChangedProducts {
+  /** To ask next time for what changed after this answer. */
+  revision: number;
+  /** Absent when any product may have changed. */
+  productIds?: string[];
+}
+
 /**
  * Reads that stay quick in a shop with years of history. Each gives exactly what the whole list of its records gives
  * after filtering, in the same order; none reads a growing table whole.
  */
 export interface FocusedReads {
-  /** Rises whenever any product may have changed: a copy of the catalogue is good while this stays the same. */
-  catalogueRevision(): number;
-  /** The products whose stock was written after that revision; none named when any may have been. */
-  stockChangesSince(revision?: number): { revision: number; productIds?: string[] };
+  /** The products that were saved after that revision. */
+  productChangesSince(revision?: number): ChangedProducts;
+  /** Those whose stock was. */
+  stockChangesSince(revision?: number): ChangedProducts;
+
+  /** Active promotions that haven't ended by then, latest start first: a shop has had hundreds. */
+  listPromotionsNotOver(tenantId: string, nowISO: string): Promise<PromotionReadModel[]>;
 
   getStockMovementById(movementId: string): Promise<StockMovementReadModel | null>;
   /** Newest first, as `listStockMovements`. */
@@ -356,8 +366,8 @@ export interface FocusedReads {
   listLatestSales(tenantId: string, limit: number, status?: SaleReadModel['status']): Promise<SaleReadModel[]>;
   /** Created from `from` on and before `to`, oldest first. */
   listSalesBetween(tenantId: string, from: string, to?: string): Promise<SaleReadModel[]>;
-  /** Sales to a registered customer, oldest first. */
-  listSalesWithCustomer(tenantId: string): Promise<SaleReadModel[]>;
+  /** Sales to a registered customer with money by one of these methods, oldest first; without their lines. */
+  listChargesByMethod(tenantId: string, methodCodes: readonly string[]): Promise<Omit<SaleReadModel, 'items'>[]>;
   /** Sales with a line under a promotion, oldest first. */
   listSalesWithPromotion(tenantId: string, from?: string, to?: string): Promise<SaleReadModel[]>;
   /** Newest first. */

@@ -32,6 +32,7 @@ export interface SaleReceipt extends Receipt {
   customerId?: string;
   customerName?: string;
   customerDoc?: string;
+  customerAddress?: string;
   deliveryLocation?: DeliveryLocation;
   /** The quotation that it carries out. */
   quotationId?: string;

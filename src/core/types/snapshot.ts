@@ -11,6 +11,8 @@ export interface SyncState {
   lastSyncAt: string | null;
   lastError: string | null;
   lastBatchSize: number;
+  /** Events of this terminal that wait for the backend's word; only the sending side tells it. */
+  pendingCount?: number;
 }
 
 export interface PullSyncState extends SyncState {

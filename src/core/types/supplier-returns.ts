@@ -16,6 +16,7 @@ export interface SupplierReturnItem {
   productId: string;
   sku: string;
   name: string;
+  /** The base unit. */
   unitCode: string;
   quantity: number;
   baseQuantity: number;
@@ -34,6 +35,7 @@ export interface SupplierReturnView {
   supplierReturnId: string;
   documentNumber: string;
   supplierId: string;
+  /** The receipt that they came with, if it is known. */
   purchaseId?: string;
   /** The warehouse that they left. */
   locationId: string;
@@ -58,22 +60,11 @@ export interface SupplierReturnView {
   };
 }
 
-export interface CreateSupplierReturn extends CommandBase {
+export interface CreateSupplierReturn
+  extends CommandBase,
+    Pick<SupplierReturnView, 'supplierId' | 'locationId' | 'purchaseId' | 'note'> {
   terminalSeries: string;
-  supplierId: string;
-  /** The warehouse that the goods leave. */
-  locationId: string;
-  /** The receipt that they came with, if it is known. */
-  purchaseId?: string;
-  note?: string;
-  lines: {
-    productId: string;
-    /** In base units. */
-    quantity: number;
-    lotCode?: string;
-    serialNumbers?: string[];
-    reason: SupplierReturnReason;
-  }[];
+  lines: Pick<SupplierReturnItem, 'productId' | 'quantity' | 'lotCode' | 'serialNumbers' | 'reason'>[];
 }
 
 export interface ResolveSupplierReturn extends CommandBase {

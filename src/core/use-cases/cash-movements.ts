@@ -4,6 +4,7 @@ import { DomainError } from '../domain/domain-error';
 import { optionalText } from '../domain/required-text';
 import { requireSell, roleAtLeast } from '../domain/roles';
 import { roundMoney } from '../domain/rounding';
+import type { CommandBase } from '../types/actor';
 import type { AddCashMovementCommand, CashMovement, CashMovementInput } from '../types/cash';
 import type { CoreContext } from '../types/context';
 import type { PaymentMethod, TenantConfig } from '../types/tenant-config';
@@ -14,7 +15,7 @@ import { storedConfig } from './tenant-config';
 /** Money put into the till or taken out of it, other than for a sale, a debt or a supplier. */
 export function addCashMovement(core: CoreContext, command: AddCashMovementCommand) {
   return runCommand(core, 'cash.add_movement', command, async () => {
-    const { actor, terminalId, sessionId, authorizedBy } = command;
+    const { actor, sessionId, authorizedBy } = command;
     requireSell(actor);
     const session = await ownCashSession(core, sessionId, actor);
     const config = await storedConfig(core, actor.tenantId);
@@ -35,24 +36,40 @@ export function addCashMovement(core: CoreContext, command: AddCashMovementComma
       }
     }
 
-    const event = newEvent(core, command, {
+    const added = buildCashMovement(core, command, sessionId, movement, authorizedBy);
+    await record(core, [added.event], () => core.readModelStore.saveCashMovement(added.movement));
+    return session;
+  });
+}
+
+/** The movement and its event, for the command that writes both with its own records. */
+export function buildCashMovement(
+  core: CoreContext,
+  { actor, terminalId }: Pick<CommandBase, 'actor' | 'terminalId'>,
+  sessionId: string,
+  given: CashMovementInput,
+  authorizedBy?: string,
+) {
+  const event = newEvent(
+    core,
+    { actor, terminalId },
+    {
       aggregateId: sessionId,
       aggregateType: 'cash_session',
       type: 'CashMovementAdded',
-      payload: { sessionId, movement, ...(authorizedBy && { authorizedBy }) },
-    });
-    const added: CashMovement = {
-      tenantId: actor.tenantId,
-      movementId: event.eventId,
-      sessionId,
-      terminalId,
-      ...movement,
-      createdAt: event.deviceTs,
-      createdBy: actor.userId,
-    };
-    await record(core, [event], () => core.readModelStore.saveCashMovement(added));
-    return session;
-  });
+      payload: { sessionId, movement: given, ...(authorizedBy && { authorizedBy }) },
+    },
+  );
+  const movement: CashMovement = {
+    tenantId: actor.tenantId,
+    movementId: event.eventId,
+    sessionId,
+    terminalId,
+    ...given,
+    createdAt: event.deviceTs,
+    createdBy: actor.userId,
+  };
+  return { movement, event };
 }
 
 /** The movement as it is kept. What a container's deposit comes to follows from its type, not from the window. */

@@ -5,6 +5,7 @@ import { brokenPromises } from '../testing/stock-promise';
 import type { CorregirVentaCommand } from '../types/sale-commands';
 import type { SaleReadModel } from '../types/sales';
 import { corregirVenta } from './corregir-venta';
+import { createCustomer } from './customers';
 import { getStoreCreditBalance } from './store-credit';
 
 let shop: TestShop;
@@ -74,6 +75,30 @@ it('gives back what is left over the way the supervisor chose', async () => {
   });
   expect(kept.ventaNueva).toBeUndefined();
   expect(kept.devolucion?.refunds).toEqual([{ methodCode: 'store_credit', amount: 10 }]);
+});
+
+it('credits weighed goods to the cent that their return does', async () => {
+  await stockProduct(shop, 'papa', 10, {
+    presentations: [{ unitCode: 'KGM', conversionFactor: 1, salePrice: 1.1 }],
+  });
+  const { saleId } = await sell(shop, [units('papa', 3, { unitCode: 'KGM', unitPrice: 1.1 })]);
+  const quitar = [{ saleLineIndex: 0, quantity: 0.75 }];
+  const { devolucion } = await correct({ saleId, quitar, sobrante: { methodCode: 'cash' } });
+  expect(devolucion?.refunds).toEqual([{ methodCode: 'cash', amount: 0.83 }]);
+});
+
+it('joins its credit with the customer’s own, never with a voucher’s', async () => {
+  const { customerId } = await createCustomer(shop, { ...shop.as('cashier'), code: 'ana', name: 'Ana' });
+  const { saleId } = await sell(shop, [units('olla', 5)], { customerId });
+  await correct({ saleId, quitar: [{ saleLineIndex: 0, quantity: 1 }], sobrante: { methodCode: 'store_credit' } });
+
+  const dearer = { saleId, quitar: [{ saleLineIndex: 0, quantity: 4 }], agregar: [units('sartén', 5)] };
+  const pago = { methodCode: 'store_credit', amount: 10 };
+  const refusal = 'Un vale no se junta con el crédito de lo que se quita: cobra la diferencia con otro medio de pago.';
+  await expect(correct({ ...dearer, pago: { ...pago, storeCreditVoucher: 'V-12345678' } })).rejects.toThrow(refusal);
+  await expect(correct({ agregar: [units('sartén', 6)], pago })).rejects.toThrow(refusal);
+  expect((await correct({ ...dearer, pago })).ventaNueva?.status).toBe('paid');
+  expect(await getStoreCreditBalance(shop, 'shop', customerId)).toBe(0);
 });
 
 const closeTill = async () => {

@@ -109,7 +109,7 @@ function refundsOfCorrection(applied: number, leftOver: number, methodCode: stri
   return [...refunds, { methodCode, amount: leftOver }];
 }
 
-/** The credit first, then the customer's money for the rest. */
+/** The credit first, then the customer's money for the rest. A payment spends the store credit of one owner only. */
 function paymentOfCorrection(
   { documentNumber, customerId }: SaleReadModel,
   total: number,
@@ -119,13 +119,17 @@ function paymentOfCorrection(
   voucher: string | undefined,
 ): PaymentInput {
   const reference = `Corrección de ${documentNumber ?? 'la venta'}`;
-  const parts = [
-    ...(applied > 0 ? [{ methodCode: STORE_CREDIT_METHOD, amount: applied, reference }] : []),
-    ...(pago && total > applied ? paymentParts(pago) : []),
-  ];
+  const tenders = pago && total > applied ? paymentParts(pago) : [];
+  const byVoucher = !customerId || pago?.storeCreditVoucher;
+  if (applied > 0 && byVoucher && tenders.some(({ methodCode }) => methodCode === STORE_CREDIT_METHOD)) {
+    throw new DomainError(
+      'Un vale no se junta con el crédito de lo que se quita: cobra la diferencia con otro medio de pago.',
+    );
+  }
+  const parts = [...(applied > 0 ? [{ methodCode: STORE_CREDIT_METHOD, amount: applied, reference }] : []), ...tenders];
   const [first] = parts;
   if (!first) throw new DomainError('El pago no cubre lo que se agrega a la venta.');
-  const storeCreditVoucher = applied > 0 && !customerId ? voucher : pago?.storeCreditVoucher;
+  const storeCreditVoucher = applied > 0 ? voucher : pago?.storeCreditVoucher;
   const owner = storeCreditVoucher && { storeCreditVoucher };
   if (parts.length === 1) return { ...first, reference: first.reference || reference, ...owner };
   const mixed = methods.find(({ code, active }) => active && code === 'mixed');

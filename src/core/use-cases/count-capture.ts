@@ -42,26 +42,53 @@ async function changeCount<Type extends keyof CountEvents>(
   return changed;
 }
 
-/** Adds what was counted. A line that the document already holds is corrected where it stands. */
+/**
+ * Adds what was counted. A line that the document already holds is taken out and put in anew, so that a terminal of an
+ * earlier version doesn't count it twice.
+ */
 async function addCounted(
   core: CoreContext,
   command: CommandBase,
   document: AdjustmentReadModel,
   inputs: readonly CountedItemInput[],
 ) {
-  const { adjustmentId, reason } = document;
-  const items = await buildAdjustmentItems(core, command.actor, reason, inputs, false);
+  const { adjustmentId, reason, items: held } = document;
+  const corrected = await correctedLines(core, command.actor, document, inputs);
+  const counted = inputs.map((input) => ({
+    ...input,
+    unitCost: held.find(({ productId }) => productId === input.productId)?.unitCost ?? input.unitCost,
+    countLines: input.countLines?.map((line) => ({ ...line, ...corrected.get(line.lineId ?? '') })),
+  }));
+  const items = await buildAdjustmentItems(core, command.actor, reason, counted, false);
+  const lineIds = [...corrected.keys()];
+  const others =
+    lineIds.length > 0
+      ? await changeCount(core, command, document, 'AdjustmentCountLineRemoved', { adjustmentId, lineIds })
+      : document;
+  return changeCount(core, command, others, 'AdjustmentCountLinesAdded', { adjustmentId, items });
+}
+
+/** Who counted the lines to be corrected, and when: that stays, whoever corrects them. */
+async function correctedLines(
+  core: CoreContext,
+  actor: Actor,
+  document: AdjustmentReadModel,
+  inputs: readonly CountedItemInput[],
+) {
+  const corrected = new Map<string, Pick<CountLine, 'countedBy' | 'countedAt'>>();
   for (const { productId, countLines = [] } of inputs) {
     for (const { lineId } of countLines) {
-      const held = lineId ? findCountLine(document, lineId) : null;
-      if (!held) continue;
-      if (held.productId !== productId) throw new DomainError(LINE_GONE);
-      await assertCorrectable(core, command.actor, document);
-      assertOwnLine(command.actor, held.line, 'corregirla');
-      assertNotApplied(held.line);
+      const found = lineId ? findCountLine(document, lineId) : null;
+      if (!lineId || !found) continue;
+      if (found.productId !== productId) throw new DomainError(LINE_GONE);
+      await assertCorrectable(core, actor, document);
+      assertOwnLine(actor, found.line, 'corregirla');
+      assertNotApplied(found.line);
+      const { countedBy, countedAt } = found.line;
+      corrected.set(lineId, { countedBy, countedAt });
     }
   }
-  return changeCount(core, command, document, 'AdjustmentCountLinesAdded', { adjustmentId, items });
+  return corrected;
 }
 
 /** Workers correct a count until they hand it in; managers also a take's sheet, while the take is open. */

@@ -1,11 +1,12 @@
 import { normalizeCode } from '../domain/location-model';
 import { provisioningActor } from '../domain/operators';
+import { oldestFirst } from '../domain/text';
 import type { Actor } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { LocationReadModel } from '../types/locations';
 import type { SiteReadModel } from '../types/sites';
-import { newEvent, record } from './frame';
 import { activateLocation, createLocation } from './locations';
+import { placeInSite } from './sites';
 
 const DAMAGED_CODE = '__DANADOS__';
 
@@ -22,7 +23,7 @@ export async function resolveDamagedLocation(
   const locations = await core.readModelStore.listLocations(tenantId, true);
   const existing = locations
     .filter((location) => location.type === 'damaged' && location.siteId === site?.siteId)
-    .sort((a, b) => (a.locationId < b.locationId ? -1 : 1));
+    .sort(oldestFirst('locationId'));
   const found = existing.find((location) => location.active) ?? existing[0];
   if (found?.active) return found;
   if (found) return activateLocation(core, { ...command, locationId: found.locationId });
@@ -38,27 +39,4 @@ export async function resolveDamagedLocation(
     `${tenantId}:danados${site ? `:${site.siteId}` : ''}`,
   );
   return site ? placeInSite(core, command, location, site.siteId) : location;
-}
-
-async function placeInSite(
-  core: CoreContext,
-  command: { actor: Actor; terminalId: string },
-  location: LocationReadModel,
-  siteId: string,
-) {
-  const placed = { ...location, siteId, updatedAt: core.clock.nowISO() };
-  const { locationId } = location;
-  await record(
-    core,
-    [
-      newEvent(core, command, {
-        aggregateId: locationId,
-        aggregateType: 'location',
-        type: 'LocationSiteAssigned',
-        payload: { locationId, siteId },
-      }),
-    ],
-    () => core.readModelStore.saveLocation(placed),
-  );
-  return placed;
 }

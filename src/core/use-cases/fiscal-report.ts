@@ -19,7 +19,7 @@ export async function getComprobantesReport(
   const late = from ? await store.listSalesWithLateDocuments(tenantId) : [];
   const sales = [...new Map([...recent, ...late].map((sale) => [sale.saleId, sale])).values()];
   const returns = (await store.listSaleReturnsBetween(tenantId, '', to)).filter(
-    ({ fiscal }) => fiscal && (!from || fiscal.emittedAt >= from),
+    ({ fiscal, createdAt }) => fiscal && (!from || (fiscal.emittedAt ?? createdAt) >= from),
   );
   const originals = await originalsOf(core, returns, sales);
   return computeComprobantesReport([...sales, ...originals], returns, request);

@@ -1,10 +1,11 @@
 import { DomainError } from '../domain/domain-error';
-import { requireSell } from '../domain/roles';
+import { requireMinimumRole, requireSell } from '../domain/roles';
 import type { CoreContext } from '../types/context';
 import type { FiscalDocument } from '../types/fiscal';
+import type { RecordReturnFiscalDocumentCommand } from '../types/returns';
 import type { RecordAdvanceFiscalDocumentCommand, RecordFiscalDocumentCommand } from '../types/sale-commands';
 import type { SaleReadModel } from '../types/sales';
-import { runCommand } from './frame';
+import { newEvent, ownRecord, record, runCommand } from './frame';
 import { findSale, recordSale } from './sale-records';
 
 /** The invoicing service's answer about a sale's boleta or factura. */
@@ -32,6 +33,26 @@ export function recordAdvanceFiscalDocument(core: CoreContext, command: RecordAd
     const advances = sale.advances.map((one) => (one === advance ? { ...one, fiscal } : one));
     const payload = { saleId, advanceId, fiscal, advances };
     return recordSale(core, command, { ...sale, advances }, 'SaleAdvanceInvoiced', payload);
+  });
+}
+
+/** The same for the credit note of a return. */
+export function recordReturnFiscalDocument(core: CoreContext, command: RecordReturnFiscalDocumentCommand) {
+  return runCommand(core, 'return.record_fiscal', command, async () => {
+    const { actor, returnId, fiscal } = command;
+    requireMinimumRole(actor, 'cashier', 'record return fiscal document');
+    assertNumbered(fiscal);
+    const found = await core.readModelStore.getSaleReturnById(returnId);
+    if (!found) throw new DomainError('No se encontró la devolución.');
+    const invoiced = { ...ownRecord(found, actor, 'Esa devolución es de otro negocio.'), fiscal };
+    const event = newEvent(core, command, {
+      aggregateId: returnId,
+      aggregateType: 'sale_return',
+      type: 'SaleReturnInvoiced',
+      payload: { returnId, fiscal },
+    });
+    await record(core, [event], () => core.readModelStore.saveSaleReturn(invoiced));
+    return invoiced;
   });
 }
 

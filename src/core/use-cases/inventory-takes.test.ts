@@ -151,8 +151,9 @@ describe('the sheets of a take', () => {
 
   it('let each worker correct and remove the own lines until the sheet is handed in, managers until posting', async () => {
     const take = await openTake('saldo_inicial');
-    const sheet = await capture(take, [counted(5, {}, 'yogur'), counted(2)]);
+    const sheet = await capture(take, [counted(5, {}, 'yogur')]);
     const { adjustmentId } = sheet;
+    await capture(take, [counted(2)], { adjustmentId });
     const lineId = lineIdOf(sheet);
     const dated = { lineId, lotCode: 'A', expiresAt: '2026-03-01' };
 
@@ -174,12 +175,25 @@ describe('the sheets of a take', () => {
     });
     expect(traced.items[0]?.countLines?.[0]).toMatchObject({ lotCode: undefined, expiresAt: '2026-05-01' });
 
-    await capture(take, [counted(6, dated, 'yogur')], { adjustmentId, role: 'supervisor' });
+    const byManager = await capture(take, [counted(6, dated, 'yogur')], { adjustmentId, role: 'supervisor' });
+    expect(byManager.items.map(({ productId }) => productId)).toEqual(['yogur', 'arroz']);
+    expect(byManager.items[0]?.countLines).toMatchObject([{ ...dated, countedBy: 'stocker' }]);
     await approve(take, 'yogur', 1);
     expect(await stock('yogur')).toBe(6);
     await expect(removeAdjustmentCountLine(shop, { ...shop.as('supervisor'), ...line })).rejects.toThrow('no borrando');
     const late = capture(take, [counted(9, dated, 'yogur')], { adjustmentId, role: 'supervisor' });
     await expect(late).rejects.toThrow('Esa línea ya fue registrada');
+  });
+
+  it('tell a corrected line as one taken out and one put in, which terminals of any version count once', async () => {
+    const take = await openTake('saldo_inicial');
+    const sheet = await capture(take, [{ ...counted(5), unitCost: 3 }]);
+    const { adjustmentId } = sheet;
+    const news = async () => (await shop.adapters.syncOutboxStore.listPending(100, 'shop')).map(({ type }) => type);
+    const before = (await news()).length;
+    const corrected = await capture(take, [counted(6, { lineId: lineIdOf(sheet) })], { adjustmentId });
+    expect(corrected.items).toMatchObject([{ unitCost: 3, countLines: [{ quantity: 6 }] }]);
+    expect((await news()).slice(before)).toEqual(['AdjustmentCountLineRemoved', 'AdjustmentCountLinesAdded']);
   });
 
   it('drop a product with its last line', async () => {

@@ -1,5 +1,6 @@
 import { computeProductLedger } from '../domain/kardex';
 import { roundQuantity } from '../domain/rounding';
+import { oldestFirst } from '../domain/text';
 import type { CoreContext } from '../types/context';
 import type {
   ExpiringLotRow,
@@ -83,7 +84,7 @@ export async function listExpiringLots(core: CoreContext, tenantId: string): Pro
   const byId = new Map(products.filter((product) => product !== null).map((product) => [product.productId, product]));
   return lots
     .map((lot) => ({ ...lot, sku: byId.get(lot.productId)?.sku ?? '', name: byId.get(lot.productId)?.name ?? '' }))
-    .sort((one, other) => (one.expiresAt < other.expiresAt ? -1 : Number(one.expiresAt > other.expiresAt)));
+    .sort(oldestFirst('expiresAt'));
 }
 
 /** What is left of each entry of a product, in the order in which it leaves. */

@@ -61,22 +61,13 @@ export const listLocations = (core: CoreContext, tenantId: string, includeInacti
 /** Locations that the system makes by itself bring their id, so that every terminal makes the same one. */
 export function createLocation(core: CoreContext, command: CreateLocationCommand, fixedId?: string) {
   return runCommand(core, null, command, async () => {
-    const { actor, code, name, type, address, ubigeo, establishmentCode } = command;
-    requireMinimumRole(actor, 'supervisor');
-    if (await core.readModelStore.getLocationByCode(actor.tenantId, code ?? '')) {
-      throw new DomainError(`Ya existe un almacén con el código "${code}".`);
+    requireMinimumRole(command.actor, 'supervisor');
+    const { tenantId } = command.actor;
+    if (await core.readModelStore.getLocationByCode(tenantId, command.code)) {
+      throw new DomainError(`Ya existe un almacén con el código "${command.code}".`);
     }
-    const location = buildLocationModel({
-      tenantId: actor.tenantId,
-      locationId: fixedId ?? core.idGenerator.nextId(),
-      nowISO: core.clock.nowISO(),
-      code,
-      name,
-      type,
-      address,
-      ubigeo,
-      establishmentCode,
-    });
+    const locationId = fixedId ?? core.idGenerator.nextId();
+    const location = buildLocationModel({ ...command, tenantId, locationId, nowISO: core.clock.nowISO() });
     await saveLocation(core, command, 'LocationCreated', location, enteredFields(location));
     return location;
   });
@@ -153,20 +144,19 @@ export function reopenInitialLoad(core: CoreContext, command: LocationCommand) {
 export const principalLocationId = (tenantId: string) => `${tenantId}:principal`;
 
 /** A business that only invoices keeps no stock, yet its sales need one place to be made from. */
-export async function ensureInvoicingLocation(core: CoreContext, tenantId: string, terminalId: string) {
-  if (!isInvoicingOnly(await core.tenantConfigStore.getByTenantId(tenantId))) return null;
-  const locationId = principalLocationId(tenantId);
-  const locations = await core.readModelStore.listLocations(tenantId, true);
-  const served = locations.some(
-    (location) =>
-      (location.active && !isSystemLocation(location)) ||
-      location.locationId === locationId ||
-      location.code === PRINCIPAL_CODE,
-  );
-  if (served) return null;
-  return createLocation(
-    core,
-    { actor: provisioningActor(tenantId), terminalId, code: PRINCIPAL_CODE, name: 'Principal', type: 'store' },
-    locationId,
-  );
+export function ensureInvoicingLocation(core: CoreContext, tenantId: string, terminalId: string) {
+  const command = { actor: provisioningActor(tenantId), terminalId };
+  return runCommand(core, null, command, async () => {
+    if (!isInvoicingOnly(await core.tenantConfigStore.getByTenantId(tenantId))) return null;
+    const locationId = principalLocationId(tenantId);
+    const locations = await core.readModelStore.listLocations(tenantId, true);
+    const served = locations.some(
+      (location) =>
+        (location.active && !isSystemLocation(location)) ||
+        location.locationId === locationId ||
+        location.code === PRINCIPAL_CODE,
+    );
+    if (served) return null;
+    return createLocation(core, { ...command, code: PRINCIPAL_CODE, name: 'Principal', type: 'store' }, locationId);
+  });
 }

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createTestShop, type TestShop } from '../testing/shop';
-import type { CreateProduct, UpdateProduct } from '../types/products';
+import type { CatalogueUpdate, CreateProduct, UpdateProduct } from '../types/products';
 import { addAttributeValue, deactivateAttribute, defineAttribute } from './attributes';
 import { createCategory, deactivateCategory } from './categories';
 import {
@@ -8,6 +8,7 @@ import {
   createProduct,
   deactivateProduct,
   findProductBySku,
+  listCatalogue,
   listProducts,
   updateProduct,
 } from './products';
@@ -134,5 +135,48 @@ describe('category and attributes', () => {
     await deactivateAttribute(shop, { ...shop.as('supervisor'), attributeId });
     expect((await update(productId, { attributes: [] })).attributes).toEqual(attributes);
     expect((await update(productId, { attributes: sent })).attributes).toEqual(attributes);
+  });
+});
+
+describe('the catalogue that every till keeps', () => {
+  const read = (since?: number) => listCatalogue(shop, shop.tenantId, since);
+  const namesOf = ({ products }: CatalogueUpdate) => products.map(({ name }) => name);
+
+  test('tells only the products that changed since an earlier answer', async () => {
+    const { productId } = await create();
+    await create({ name: 'Soda' });
+    const all = await read();
+    expect([all.complete, namesOf(all)]).toEqual([true, ['Agua', 'Soda']]);
+    expect(await read(all.revision)).toEqual({ revision: all.revision, complete: false, products: [] });
+
+    await update(productId, { salePrice: 3 });
+    await deactivateProduct(shop, { ...shop.as('supervisor'), productId });
+    await expect(create({ name: ' ' })).rejects.toThrow('Falta Product name.');
+    const changes = await read(all.revision);
+    expect(changes).toMatchObject({ complete: false, products: [{ productId, active: false }] });
+    // Another company in the same file has nothing to do with it.
+    expect((await listCatalogue(shop, 'other', all.revision)).products).toEqual([]);
+    // A revision of another run of the program
+    expect((await read(changes.revision + 100)).complete).toBe(true);
+  });
+
+  test('waits for the running command and never shows what it takes back', async () => {
+    const { productId } = await create();
+    const { revision } = await read();
+    const command = shop.transactionManager.runInTransaction(async () => {
+      await update(productId, { name: 'Vino' });
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      throw new Error('refused');
+    });
+    const during = read(revision);
+    await expect(command).rejects.toThrow('refused');
+    expect(namesOf(await during)).toEqual(['Agua']);
+  });
+
+  test('is read whole once a company was erased', async () => {
+    await create();
+    const { revision } = await read();
+    await shop.adapters.eraseCompany(shop.tenantId);
+    expect(await read(revision)).toMatchObject({ complete: true, products: [] });
   });
 });

@@ -12,7 +12,7 @@ import {
 import { requireMinimumRole } from '../domain/roles';
 import type { ProductAttributeAssignment, ProductAttributeInput } from '../types/attributes';
 import type { CoreContext } from '../types/context';
-import type { CreateProduct, ProductReadModel, SwitchProduct, UpdateProduct } from '../types/products';
+import type { CatalogueUpdate, CreateProduct, ProductReadModel, SwitchProduct, UpdateProduct } from '../types/products';
 import { automaticCode } from './automatic-code';
 import { newEvent, ownRecord, record, runCommand } from './frame';
 
@@ -76,6 +76,20 @@ export const deactivateProduct = (core: CoreContext, command: SwitchProduct) =>
 
 export const listProducts = (core: CoreContext, tenantId: string, includeInactive = false) =>
   core.readModelStore.listProducts(tenantId, includeInactive);
+
+/**
+ * The company's products, which every till keeps at hand; after the revision of an earlier answer only those that
+ * changed. It waits for the running command: what that takes back must not be seen.
+ */
+export const listCatalogue = (core: CoreContext, tenantId: string, since?: number): Promise<CatalogueUpdate> =>
+  core.transactionManager.runInTransaction(async () => {
+    const store = core.readModelStore;
+    const { revision, productIds } = store.productChangesSince(since);
+    if (!productIds) return { revision, complete: true, products: await store.listProducts(tenantId, true) };
+    const changed = await Promise.all(productIds.map((productId) => store.getProductById(productId)));
+    const products = changed.filter((product) => product !== null).filter((product) => product.tenantId === tenantId);
+    return { revision, complete: false, products };
+  });
 
 export const findProductBySku = (core: CoreContext, tenantId: string, sku: string) =>
   core.readModelStore.getProductBySku(tenantId, sku);

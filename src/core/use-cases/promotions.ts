@@ -2,6 +2,7 @@ import { addDays } from '../domain/calendar';
 import { assertPromotionValid, promotionUsage, withUnitsSold } from '../domain/promotions';
 import { requireMinimumRole } from '../domain/roles';
 import { roundMoney, roundQuantity } from '../domain/rounding';
+import { newestFirst } from '../domain/text';
 import type { CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type {
@@ -196,7 +197,7 @@ export async function listPromotionSales(
       rows.push({ saleId: sale.saleId, date, documentNumber, ...broughtBack(returned, line) });
     }
   }
-  return rows.sort((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0));
+  return rows.sort(newestFirst('date'));
 }
 
 type UnitsMoved = Omit<PromotionSaleRow, 'saleId' | 'date' | 'documentNumber'>;

@@ -4,6 +4,7 @@ import { addItemToPurchaseModel, buildPurchaseModel, receivePurchaseModel } from
 import { optionalText } from '../domain/required-text';
 import { requireLocation, requireMinimumRole, requireRoleOrPermission } from '../domain/roles';
 import { assertProcurement } from '../domain/suppliers';
+import { newestFirst } from '../domain/text';
 import type { CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { ProductReadModel } from '../types/products';
@@ -217,7 +218,5 @@ export async function listPurchases(
   for (const purchase of (await Promise.all(found)).flat()) {
     if (purchase?.tenantId === tenantId) receipts.set(purchase.purchaseId, purchase);
   }
-  return [...receipts.values()].sort((one, other) =>
-    one.createdAt > other.createdAt ? -1 : Number(one.createdAt < other.createdAt),
-  );
+  return [...receipts.values()].sort(newestFirst('createdAt'));
 }

@@ -1,3 +1,4 @@
+import { fechaDePagoHeredada } from '../domain/advances';
 import { fiscalParaElRecibo } from '../domain/document-numbers';
 import { etiquetaAlmacenPorId } from '../domain/location-labels';
 import { etiquetaDeOperador, idCorto } from '../domain/operators';
@@ -82,6 +83,7 @@ async function saleReceipt(
     customerId: sale.customerId,
     customerName: customerSnapshot?.name,
     customerDoc: customerSnapshot?.docNumber,
+    customerAddress: customerSnapshot?.address,
     deliveryLocation: customerSnapshot?.deliveryLocation,
     quotationId: sale.quotationId,
     priceListId: sale.priceListId,
@@ -186,23 +188,20 @@ async function saleLines(
 }
 
 function paymentsOf({ payments, advances }: SaleReadModel): ReceiptPayment[] {
-  return payments.flatMap((payment, paymentIndex) => {
-    // Old payments of a layaway have no time of their own; the advance made with them has.
-    const advance = advances?.[paymentIndex];
-    const sameMoney = advance && Math.abs(advance.amount - payment.amount) < 0.005;
-    const at = payment.at || (sameMoney ? advance.at : undefined);
-    return paymentParts(payment).map(({ methodCode, amount, reference, yape, corrections }, splitIndex) => ({
+  const times = fechaDePagoHeredada(payments, advances);
+  return payments.flatMap((payment, paymentIndex) =>
+    paymentParts(payment).map(({ methodCode, amount, reference, yape, corrections }, splitIndex) => ({
       methodCode,
       amount,
       reference,
-      at,
+      at: times[paymentIndex],
       sessionId: payment.sessionId,
       paymentIndex,
       ...(payment.splits?.length && { split: true as const, splitIndex }),
       yape,
       ...(corrections?.length && { corrections }),
-    }));
-  });
+    })),
+  );
 }
 
 async function linkTo(core: CoreContext, saleId: string): Promise<SaleLink> {

@@ -9,10 +9,12 @@ import {
 import { optionalText } from '../domain/required-text';
 import { requireSell } from '../domain/roles';
 import { roundMoney } from '../domain/rounding';
+import { refundsOf } from '../domain/sale-returns';
 import type { CoreContext } from '../types/context';
 import type { CustomerPayment, RecordCustomerPaymentCommand } from '../types/customers';
 import type { PaymentMethod } from '../types/tenant-config';
 import { newEvent, ownRecord, record, runCommand } from './frame';
+import { storedConfig } from './tenant-config';
 
 /** All that a customer's debt follows from, read for that customer alone. */
 export async function customerCreditRecords(
@@ -54,13 +56,12 @@ export function recordCustomerPayment(core: CoreContext, command: RecordCustomer
     if (!(amount > 0)) throw new DomainError('El monto del cobro debe ser mayor a cero.');
     ownRecord(await core.readModelStore.getCustomerById(customerId), actor, 'Cliente no encontrado.');
 
-    const config = await core.tenantConfigStore.getByTenantId(tenantId);
-    if (!config) throw new DomainError('No se encontró la configuración del negocio.');
-    const method = config.paymentMethods.find(({ code }) => code === methodCode);
+    const { paymentMethods } = await storedConfig(core, tenantId);
+    const method = paymentMethods.find(({ code }) => code === methodCode);
     if (!method) throw new DomainError('Método de pago no encontrado.');
     if (method.kind === 'credit') throw new DomainError('No se puede cobrar una deuda con crédito.');
 
-    const debt = await customerDebt(core, tenantId, customerId, config.paymentMethods);
+    const debt = await customerDebt(core, tenantId, customerId, paymentMethods);
     if (amount > debt) throw new DomainError(`El cobro (${amount}) supera el saldo pendiente (${debt}).`);
 
     const session =
@@ -89,17 +90,22 @@ export function recordCustomerPayment(core: CoreContext, command: RecordCustomer
   });
 }
 
-/** The whole shop's credit: only sales to registered customers can carry any. */
+/** The whole shop's credit: what was charged, collected and, also of goods paid otherwise, given back against debt. */
 async function tenantCreditRecords(core: CoreContext, tenantId: string) {
   const store = core.readModelStore;
-  const [sales, returns, payments, config] = await Promise.all([
-    store.listSalesWithCustomer(tenantId),
-    store.listSaleReturns(tenantId),
-    store.listCustomerPayments(tenantId),
-    core.tenantConfigStore.getByTenantId(tenantId),
-  ]);
-  const records = { sales, returns, payments, creditCodes: creditMethodCodes(config?.paymentMethods ?? []) };
-  return { records, creditTermDays: config?.creditTermDays ?? 0 };
+  const config = await core.tenantConfigStore.getByTenantId(tenantId);
+  const creditCodes = creditMethodCodes(config?.paymentMethods ?? []);
+  const charged = await store.listChargesByMethod(tenantId, [...creditCodes]);
+  const returns = (await store.listSaleReturns(tenantId)).filter((saleReturn) =>
+    refundsOf(saleReturn).some(({ methodCode }) => creditCodes.has(methodCode)),
+  );
+  const returned = await Promise.all(returns.map(({ originalSaleId }) => store.getSaleById(originalSaleId)));
+  const sales = new Map([...charged, ...returned.filter((sale) => sale !== null)].map((sale) => [sale.saleId, sale]));
+  const payments = await store.listCustomerPayments(tenantId);
+  return {
+    records: { sales: [...sales.values()], returns, payments, creditCodes },
+    creditTermDays: config?.creditTermDays ?? 0,
+  };
 }
 
 export async function listCustomerBalances(core: CoreContext, tenantId: string) {

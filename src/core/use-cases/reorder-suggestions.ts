@@ -1,4 +1,5 @@
 import { commitmentKey as positionKey } from '../domain/commitments';
+import { isSystemLocation } from '../domain/location-model';
 import { lotesPorProductoYAlmacen } from '../domain/perishables';
 import { sumBy } from '../domain/quantity-map';
 import {
@@ -72,7 +73,9 @@ export async function getTransferSuggestions(
 ): Promise<TransferSuggestion[]> {
   const store = core.readModelStore;
   const suggestions = await getReorderSuggestions(core, tenantId, params);
-  const giving = new Set((await store.listLocations(tenantId)).map(({ locationId }) => locationId));
+  // What is damaged or on the road is nobody's to give.
+  const usable = (await store.listLocations(tenantId)).filter((location) => !isSystemLocation(location));
+  const giving = new Set(usable.map(({ locationId }) => locationId));
   // A restocked site gives from its first warehouse; the rest of its goods is there for its own shop floor.
   for (const { otherIds } of restockedStocks(await store.listSites(tenantId, true))) {
     for (const locationId of otherIds) giving.delete(locationId);

@@ -140,6 +140,10 @@ describe('what to buy', () => {
     await shop.readModelStore.saveLocation({ ...shop.almacen, locationId: 'norte', code: 'NORTE', siteId: 'norte' });
     await stockProduct(shop, 'cola', 100);
     await enterStock(shop, 'cola', 25, { locationId: 'almacen' });
+    for (const type of ['transit', 'damaged'] as const) {
+      await shop.readModelStore.saveLocation({ ...shop.almacen, locationId: type, code: type, siteId: 'norte', type });
+      await enterStock(shop, 'cola', 90, { locationId: type });
+    }
     await setRule('cola', { locationId: 'norte' });
     await setRule('cola', { reorderPoint: 5 });
     expect(await generateReorderTransfers(shop, shop.as('supervisor'))).toEqual({ transfersCreated: 1, linesTotal: 1 });

@@ -5,6 +5,7 @@ import { requireMinimumRole } from '../domain/roles';
 import { roundQuantity } from '../domain/rounding';
 import { restockSources } from '../domain/sites';
 import { effectiveReorderPoint, RESTOCK_WINDOW_MS, restockCapacities, shopFloorChanges } from '../domain/store-restock';
+import { oldestFirst } from '../domain/text';
 import type { CashSessionReadModel } from '../types/cash';
 import type { CoreContext } from '../types/context';
 import type {
@@ -35,7 +36,7 @@ export async function getStoreRestockControl(
   const sources = restockSources(restock);
   const atSources: StockMovementReadModel[] = [];
   for (const id of sources) atSources.push(...(await store.listStockMovementsSince(tenantId, id, since)));
-  atSources.sort((one, other) => (one.createdAt < other.createdAt ? -1 : Number(one.createdAt > other.createdAt)));
+  atSources.sort(oldestFirst('createdAt'));
 
   const capacities = restockCapacities(
     await store.getLatestStoreRestockReference(tenantId, siteId),

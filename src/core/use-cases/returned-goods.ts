@@ -11,6 +11,7 @@ import {
 } from '../domain/return-layers';
 import { roundQuantity } from '../domain/rounding';
 import { returnedByLine, returnedLine } from '../domain/sale-returns';
+import { oldestFirst } from '../domain/text';
 import type { CoreContext } from '../types/context';
 import type { ReadModelStore } from '../types/read-model-store';
 import type {
@@ -32,7 +33,7 @@ async function historyOf(store: ReadModelStore, { tenantId, saleId }: SaleReadMo
   const movements = await store.listStockMovementsBySource(tenantId, saleId);
   const exits = movements
     .filter(({ sourceType, type }) => sourceType === 'sale' && type === 'out')
-    .sort((one, other) => (one.createdAt < other.createdAt ? -1 : 1));
+    .sort(oldestFirst('createdAt'));
   return { returns, exitsOf: (saleLineIndex: number) => exits.filter(ofLine(saleLineIndex)) };
 }
 

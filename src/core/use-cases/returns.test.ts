@@ -6,8 +6,9 @@ import type { Actor, RoleCode } from '../types/actor';
 import type { DevolverVentaCommand, ReturnLineInput } from '../types/returns';
 import type { SaleReadModel } from '../types/sales';
 import { deliverSale } from './delivery';
+import { recordReturnFiscalDocument } from './fiscal-results';
 import { listarLineasDevolvibles } from './returned-goods';
-import { devolverVenta, recordReturnFiscalDocument } from './returns';
+import { devolverVenta } from './returns';
 import { getStoreCreditBalance } from './store-credit';
 
 let shop: TestShop;

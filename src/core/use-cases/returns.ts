@@ -8,19 +8,15 @@ import { totalsOf } from '../domain/sale-model';
 import { motivoDelDocumento, refundsOf } from '../domain/sale-returns';
 import { STORE_CREDIT_METHOD } from '../domain/store-credit';
 import type { Actor } from '../types/actor';
-import type { CashMovement, MethodAmount } from '../types/cash';
+import type { MethodAmount } from '../types/cash';
 import type { CoreContext } from '../types/context';
 import type { DomainEvent } from '../types/events';
-import type {
-  DevolverVentaCommand,
-  RecordReturnFiscalDocumentCommand,
-  SaleReturnLine,
-  SaleReturnReadModel,
-} from '../types/returns';
+import type { DevolverVentaCommand, SaleReturnLine, SaleReturnReadModel } from '../types/returns';
 import type { SaleReadModel } from '../types/sales';
 import type { TenantConfig } from '../types/tenant-config';
+import { buildCashMovement } from './cash-movements';
 import { asignarNumeroNotaCredito, emitDocumentNumber } from './document-numbers';
-import { newEvent, ownRecord, record, runCommand } from './frame';
+import { newEvent, record, runCommand } from './frame';
 import { moveUsedPromotionUnits } from './promotions';
 import { takeGoodsBack } from './returned-goods';
 import { findSale, lockSale } from './sale-records';
@@ -80,10 +76,11 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
       ...(storeCreditVoucher && { storeCreditVoucher }),
       ...(command.aplicadoAVenta && { aplicadoAVenta: command.aplicadoAVenta }),
     };
-    const created = returnEvent(core, command, returnId, 'SaleReturnCreated', {
-      saleReturn,
-      documentSeq: number.sequence,
-      ...(numbered && { fiscalSeq: numbered.secuencia }),
+    const created = newEvent(core, command, {
+      aggregateId: returnId,
+      aggregateType: 'sale_return',
+      type: 'SaleReturnCreated',
+      payload: { saleReturn, documentSeq: number.sequence, ...(numbered && { fiscalSeq: numbered.secuencia }) },
     });
 
     const note = [returnReference(saleReturn), sale.documentNumber && `venta ${sale.documentNumber}`]
@@ -118,14 +115,6 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
     return saleReturn;
   });
 }
-
-const returnEvent = (
-  core: CoreContext,
-  command: Pick<DevolverVentaCommand, 'actor' | 'terminalId'>,
-  returnId: string,
-  type: 'SaleReturnCreated' | 'SaleReturnInvoiced',
-  payload: object,
-) => newEvent(core, command, { aggregateId: returnId, aggregateType: 'sale_return', type, payload });
 
 function assertWithinWindow(core: CoreContext, actor: Actor, { createdAt }: SaleReadModel, config: Config) {
   const days = config?.returnWindowDays ?? 0;
@@ -181,26 +170,9 @@ async function refundsFromTill(
   if (paidOut.length === 0) return [];
   const session = await core.readModelStore.findOpenCashSessionByTerminal(actor.tenantId, terminalId);
   if (!session) throw new DomainError('Para devolver por un medio del turno hay que abrir la caja primero.');
-  const { sessionId } = session;
-  return paidOut.map(({ methodCode, amount }) => {
-    const out = { type: 'out' as const, amount, reason, methodCode };
-    const event = newEvent(core, command, {
-      aggregateId: sessionId,
-      aggregateType: 'cash_session',
-      type: 'CashMovementAdded',
-      payload: { sessionId, movement: out },
-    });
-    const movement: CashMovement = {
-      tenantId: actor.tenantId,
-      movementId: event.eventId,
-      sessionId,
-      terminalId,
-      ...out,
-      createdAt: event.deviceTs,
-      createdBy: actor.userId,
-    };
-    return { event, movement };
-  });
+  return paidOut.map(({ methodCode, amount }) =>
+    buildCashMovement(core, command, session.sessionId, { type: 'out', amount, reason, methodCode }),
+  );
 }
 
 /** Units under a promotion can be sold under it again. */
@@ -210,23 +182,3 @@ const promotionLines = ({ items }: SaleReadModel, returned: readonly SaleReturnL
     quantity,
     conversionFactor: items[saleLineIndex]?.conversionFactor,
   }));
-
-/** The invoicing service's answer about a credit note. */
-export function recordReturnFiscalDocument(
-  core: CoreContext,
-  command: RecordReturnFiscalDocumentCommand,
-): Promise<SaleReturnReadModel> {
-  return runCommand(core, 'return.record_fiscal', command, async () => {
-    const { actor, returnId, fiscal } = command;
-    requireMinimumRole(actor, 'cashier', 'record return fiscal document');
-    if (!fiscal.serie?.trim() || !fiscal.numero?.trim()) {
-      throw new DomainError('El comprobante necesita serie y número (los asigna el facturador).');
-    }
-    const found = await core.readModelStore.getSaleReturnById(returnId);
-    if (!found) throw new DomainError('No se encontró la devolución.');
-    const invoiced = { ...ownRecord(found, actor, 'Esa devolución es de otro negocio.'), fiscal };
-    const event = returnEvent(core, command, returnId, 'SaleReturnInvoiced', { returnId, fiscal });
-    await record(core, [event], () => core.readModelStore.saveSaleReturn(invoiced));
-    return invoiced;
-  });
-}

@@ -3,6 +3,7 @@ import { esLineaDeServicio } from '../domain/detraccion';
 import { DomainError } from '../domain/domain-error';
 import { requireMinimumRole } from '../domain/roles';
 import { roundMoney, roundQuantity } from '../domain/rounding';
+import { oldestFirst } from '../domain/text';
 import type { CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { RevaluationRun, RevaluationSaleDiff } from '../types/revaluation';
@@ -84,7 +85,7 @@ function timeline(movements: readonly StockMovementReadModel[], sales: readonly 
     .filter((movement) => movement.type === 'out' && movement.sourceType !== 'sale')
     .map((outflow): Moment => ({ at: outflow.createdAt, outflow }));
   const sold = sales.map((sale): Moment => ({ at: sale.createdAt, sale }));
-  return [...outflows, ...sold].sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0));
+  return [...outflows, ...sold].sort(oldestFirst('at'));
 }
 
 /** The sale's new cost; null for a sale that keeps the one it has. */

@@ -134,7 +134,8 @@ export async function priceSaleLines(core: CoreContext, request: SaleLinesToPric
   for (const line of items) assertLineaDeServicio(line);
 
   const products = priceCatalogue(await productsOf(core, actor.tenantId, items));
-  const promotions = await core.readModelStore.listPromotions(actor.tenantId);
+  const nowISO = core.clock.nowISO();
+  const promotions = await core.readModelStore.listPromotionsNotOver(actor.tenantId, nowISO);
   const categories = promotions.length > 0 ? await core.readModelStore.listCategories(actor.tenantId, true) : [];
   const { lines } = priceCart(
     {
@@ -143,7 +144,7 @@ export async function priceSaleLines(core: CoreContext, request: SaleLinesToPric
       promotions,
       priceList,
       locationId,
-      nowISO: core.clock.nowISO(),
+      nowISO,
       timeZone: tenantConfig.timeZone,
     },
     withQuotedPrices(items, quotedPrices),

@@ -57,20 +57,12 @@ export const listSites = (core: CoreContext, tenantId: string, includeInactive =
 
 export function createSite(core: CoreContext, command: CreateSiteCommand) {
   return runCommand(core, null, command, async () => {
-    const { actor, code, name, address, ubigeo, establishmentCode, transferMode } = command;
-    requireMinimumRole(actor, 'supervisor');
-    await refuseTakenCode(core, actor.tenantId, normalizeCode(code ?? ''));
-    const site = buildSiteModel({
-      tenantId: actor.tenantId,
-      siteId: core.idGenerator.nextId(),
-      nowISO: core.clock.nowISO(),
-      code,
-      name,
-      address,
-      ubigeo,
-      establishmentCode,
-      transferMode,
-    });
+    requireMinimumRole(command.actor, 'supervisor');
+    const { tenantId } = command.actor;
+    await refuseTakenCode(core, tenantId, normalizeCode(command.code));
+    const siteId = core.idGenerator.nextId();
+    // A refill runs between places of the site, and a new site has none yet.
+    const site = buildSiteModel({ ...command, restock: undefined, tenantId, siteId, nowISO: core.clock.nowISO() });
     const created = siteEvent(core, command, 'SiteCreated', site.siteId, {
       ...enteredFields(site),
       transferMode: site.transferMode,
@@ -153,12 +145,20 @@ export function assignLocationToSite(core: CoreContext, command: AssignLocationT
     if (!site.active) {
       throw new DomainError('Ese local está desactivado: reactívalo antes de mover un almacén adentro.');
     }
-    const placed: LocationReadModel = { ...location, siteId, updatedAt: core.clock.nowISO() };
-    await record(core, [siteAssignedEvent(core, command, locationId, siteId)], () =>
-      core.readModelStore.saveLocation(placed),
-    );
-    return placed;
+    return placeInSite(core, command, location, siteId);
   });
+}
+
+export async function placeInSite(
+  core: CoreContext,
+  command: CommandBase,
+  location: LocationReadModel,
+  siteId: string,
+): Promise<LocationReadModel> {
+  const placed = { ...location, siteId, updatedAt: core.clock.nowISO() };
+  const event = siteAssignedEvent(core, command, location.locationId, siteId);
+  await record(core, [event], () => core.readModelStore.saveLocation(placed));
+  return placed;
 }
 
 /** Two terminals that place the same location must write the same event: its identity comes from the location. */

@@ -170,7 +170,8 @@ describe('goods with lots and expiries', () => {
   it('ask for lot and expiry when they are new, not when they come back', async () => {
     await expect(enter(1, { expiresAt: '2027-02-01' })).rejects.toThrow('necesita su código de lote');
     await expect(enter(1, { lotCode: 'A' })).rejects.toThrow('necesita su fecha de vencimiento');
-    for (const sourceType of ['sale', 'transfer_in', 'apartado_danado'] as const) await enter(1, { sourceType });
+    const back = ['sale', 'transfer_in', 'apartado_danado', 'supplier_return'] as const;
+    for (const sourceType of back) await enter(1, { sourceType });
   });
 });
 

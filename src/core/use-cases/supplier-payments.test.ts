@@ -1,12 +1,16 @@
+import fc from 'fast-check';
 import { beforeEach, describe, expect, it, test } from 'vitest';
+import { roundMoney, sumMoney } from '../domain/rounding';
 import { openTestTill } from '../testing/selling';
 import { createTestShop, type TestShop } from '../testing/shop';
 import { saveTestProduct } from '../testing/stock';
 import type { Actor } from '../types/actor';
+import type { PurchaseReadModel } from '../types/purchases';
 import type { CreateSupplierInvoice } from '../types/supplier-invoices';
+import { getSupplierStatement } from './payables';
 import { addPurchaseOrderItem, approvePurchaseOrder, createPurchaseOrder } from './purchase-orders';
 import { recordIncompleteReceipt } from './receipts';
-import { createSupplierInvoice } from './supplier-invoices';
+import { cancelSupplierInvoice, createSupplierInvoice } from './supplier-invoices';
 import { approveSupplierPayment, listPendingSupplierPayments, recordSupplierPayment } from './supplier-payments';
 import { createSupplier } from './suppliers';
 
@@ -110,3 +114,92 @@ it('an order is paid for once, in advance or by its invoice', async () => {
   await pay(350, { invoiceId });
   await expect(pay(0.01)).rejects.toThrow('S/ 0.00');
 });
+
+it('money paid ahead on account is not paid again on the order', async () => {
+  const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, supplierId, supplierName: 'Lima' });
+  const item = { productId: 'arroz', sku: 'A', name: 'arroz', unitCode: 'NIU', taxRate: 0, quantity: 100, unitCost: 5 };
+  await addPurchaseOrderItem(shop, { ...who, purchaseOrderId, item });
+  await approvePurchaseOrder(shop, { ...who, purchaseOrderId });
+  await pay(200);
+  await expect(pay(300.01, { purchaseOrderId })).rejects.toThrow('supera lo que se le debe: S/ 300.00');
+  await pay(300, { purchaseOrderId });
+});
+
+/* Orders of goods at 1.00, received and billed in parts, and money paid on every road that there is. */
+
+const step = fc.record({
+  kind: fc.constantFrom(
+    ...(['order', 'receive', 'bill', 'bill', 'cancel'] as const),
+    ...(['pay the order', 'pay the order', 'pay the invoice', 'pay on account'] as const),
+  ),
+  which: fc.nat(5),
+  amount: fc.integer({ min: 1, max: 100 }),
+});
+
+it('however orders and invoices are paid, the shop never pays more than it owes, and can always pay all of it', async () => {
+  const store = () => shop.readModelStore;
+  const goods = { productId: 'arroz', sku: 'A', name: 'arroz', unitCode: 'NIU', taxRate: 0 };
+  const missingOf = async (purchaseOrderId: string) => {
+    const order = await store().getPurchaseOrderById(purchaseOrderId);
+    const arrived = await store().listPurchasesByOrder('shop', purchaseOrderId);
+    return (order?.totals.total ?? 0) - sumMoney(arrived.map(({ totals }) => totals.total));
+  };
+  const receive = async (purchaseOrderId: string, most = 100) => {
+    const quantity = Math.min(most, await missingOf(purchaseOrderId));
+    if (quantity === 0) return;
+    const lines = [{ productId: 'arroz', quantity, unitCost: 1 }];
+    const terms = { terminalSeries: '01', locationId: 'tienda', supplierId, supplierName: 'Lima', purchaseOrderId };
+    await recordIncompleteReceipt(shop, { ...who, ...terms, lines });
+  };
+  const bill = ({ purchaseId, totals: { total } }: PurchaseReadModel) =>
+    invoice(total, {
+      correlativo: shop.idGenerator.nextId(),
+      receiptIds: [purchaseId],
+      lines: [{ ...goods, quantity: total, unitPrice: 1, lineTotal: total }],
+    });
+
+  await fc.assert(
+    fc.asyncProperty(fc.array(step, { minLength: 4, maxLength: 14 }), async (steps) => {
+      shop = await createTestShop();
+      ({ supplierId } = await createSupplier(shop, { ...who, name: 'Lima' }));
+      await saveTestProduct(shop, { productId: 'arroz', defaultTaxRate: 0 });
+      for (const { kind, which, amount } of steps) {
+        const one = <Found>(found: Found[]) => found[which % Math.max(1, found.length)];
+        const order = one(await store().listPurchaseOrders('shop'));
+        const billed = one(await store().listSupplierInvoices('shop'));
+        const free = one(await store().listUnbilledPurchases('shop'));
+        const run = async () => {
+          if (kind === 'order') {
+            const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, supplierId, supplierName: 'Lima' });
+            await addPurchaseOrderItem(shop, {
+              ...who,
+              purchaseOrderId,
+              item: { ...goods, quantity: amount, unitCost: 1 },
+            });
+            await approvePurchaseOrder(shop, { ...who, purchaseOrderId });
+          } else if (kind === 'pay on account') await pay(amount);
+          else if (kind === 'bill') await (free && bill(free));
+          else if (kind === 'receive') await (order && receive(order.purchaseOrderId, amount));
+          else if (kind === 'pay the order') await (order && pay(amount, { purchaseOrderId: order.purchaseOrderId }));
+          else if (kind === 'pay the invoice') await (billed && pay(amount, { invoiceId: billed.invoiceId }));
+          else if (billed)
+            await cancelSupplierInvoice(shop, { ...who, invoiceId: billed.invoiceId, reason: 'Mal número' });
+        };
+        await run().catch((error) => expect(error).toHaveProperty('name', 'DomainError'));
+      }
+
+      for (const { purchaseOrderId } of await store().listPurchaseOrders('shop')) await receive(purchaseOrderId);
+      for (const receipt of await store().listUnbilledPurchases('shop')) await bill(receipt);
+      const owed = (await store().listSupplierInvoices('shop')).filter(({ status }) => status === 'posted');
+      const paid = await store().listSupplierPayments('shop');
+      const rest = roundMoney(
+        sumMoney(owed.map(({ totals }) => totals.total)) - sumMoney(paid.map((one) => one.amount)),
+      );
+      const balance = async () => (await getSupplierStatement(shop, 'shop', supplierId))?.balance;
+      expect(await balance()).toBe(rest);
+      if (rest > 0) await pay(rest);
+      expect(await balance()).toBe(0);
+    }),
+    { numRuns: 60 },
+  );
+}, 60_000);

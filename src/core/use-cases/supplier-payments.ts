@@ -94,19 +94,22 @@ function awaitsApproval(
   );
 }
 
-/** Refuses what goes beyond the order or the invoice paid; on account, beyond all that is owed and ordered. */
+/** Refuses what goes beyond the order or the invoice paid, and in any case beyond all that is owed and ordered. */
 async function assertOwed(core: CoreContext, payment: PaymentRequest, records: PayableRecords) {
-  const account = supplierAccount(payment.supplierId, records);
-  if (payment.purchaseOrderId) return assertOrderTakes(payment, records, await supplierOrders(core, payment));
-
+  const { kind, supplierId, purchaseOrderId, invoiceId } = payment;
+  const account = supplierAccount(supplierId, records);
   // Deposits first settle the invoices' detracciones, which are no part of the debt.
-  const deposits = account.payments.filter(({ kind }) => kind === 'detraction');
+  const deposits = account.payments.filter((one) => one.kind === 'detraction');
   const pending = roundMoney(detractionOf(account.invoices) - sumMoney(deposits.map(({ amount }) => amount)));
-  const toDeposit = payment.kind === 'detraction' ? Math.max(0, pending) : 0;
-  if (payment.invoiceId) return assertInvoiceTakes(payment, records, account, toDeposit);
+  const toDeposit = kind === 'detraction' ? Math.max(0, pending) : 0;
+  if (invoiceId && !purchaseOrderId) return assertInvoiceTakes(payment, records, account, toDeposit);
 
+  const { orders, receipts } = await supplierOrders(core, payment);
+  if (purchaseOrderId) assertOrderTakes(payment, records, { orders, receipts });
+  // On account, credit pays only what an invoice bills; money may also be paid ahead for the orders.
+  const onlyBilled = kind === 'credit_note' && !purchaseOrderId;
+  const ordered = onlyBilled ? 0 : openPurchaseOrderCommitment(orders, records.invoices, supplierId, receipts);
   const { billed, paid, credit } = account;
-  const ordered = payment.kind === 'credit_note' ? 0 : await orderedAmount(core, payment, records);
   assertAccountTakes(payment, roundMoney(Math.max(0, billed + ordered - paid - credit.applied) + toDeposit));
 }
 
@@ -118,11 +121,6 @@ async function supplierOrders(core: CoreContext, { actor: { tenantId }, supplier
   const orders = all.filter((order) => order.supplierId === supplierId);
   const orderIds = orders.map(({ purchaseOrderId }) => purchaseOrderId);
   return { orders, receipts: await receiptsOfOrders(core, tenantId, orderIds) };
-}
-
-async function orderedAmount(core: CoreContext, payment: PaymentRequest, { invoices }: PayableRecords) {
-  const { orders, receipts } = await supplierOrders(core, payment);
-  return openPurchaseOrderCommitment(orders, invoices, payment.supplierId, receipts);
 }
 
 function assertOrderTakes(

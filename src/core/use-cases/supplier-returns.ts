@@ -2,7 +2,7 @@ import { DomainError } from '../domain/domain-error';
 import { optionalText } from '../domain/required-text';
 import { requireLocation, requireMinimumRole } from '../domain/roles';
 import { roundMoney } from '../domain/rounding';
-import { compareText } from '../domain/text';
+import { newestFirst } from '../domain/text';
 import type { CommandBase } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { ProductReadModel } from '../types/products';
@@ -23,9 +23,7 @@ import { coverWaitingSales } from './waiting-sales';
 
 /** Newest first. */
 export const listarDevolucionesProveedor = async (core: CoreContext, tenantId: string) =>
-  (await core.readModelStore.listSupplierReturns(tenantId)).sort((one, other) =>
-    compareText(other.createdAt, one.createdAt),
-  );
+  (await core.readModelStore.listSupplierReturns(tenantId)).sort(newestFirst('createdAt'));
 
 /** Sends goods back to their supplier under a claim. They leave the stock at once. */
 export function crearDevolucionProveedor(core: CoreContext, command: CreateSupplierReturn) {

@@ -16,13 +16,17 @@ import { newEvent, ownRecord, record, runCommand } from './frame';
 export const listSuppliers = (core: CoreContext, tenantId: string, includeInactive = false) =>
   core.readModelStore.listSuppliers(tenantId, includeInactive);
 
+/** Null where no supplier of the business has the code, in any case of letters. */
+export const findSupplierByCode = (core: CoreContext, tenantId: string, code: string) =>
+  core.readModelStore.getSupplierByCode(tenantId, code);
+
 export function createSupplier(core: CoreContext, command: CreateSupplier) {
   return runCommand(core, null, command, async () => {
     const { actor } = command;
     const { tenantId } = actor;
     requireMinimumRole(actor, 'supervisor');
     const supplierId = core.idGenerator.nextId();
-    const isTaken = async (code: string) => Boolean(await core.readModelStore.getSupplierByCode(tenantId, code));
+    const isTaken = async (code: string) => Boolean(await findSupplierByCode(core, tenantId, code));
     const code = command.code?.trim() ? command.code : await automaticCode('PROV-', supplierId, isTaken);
     if (await isTaken(code)) throw codeTaken(code);
     const supplier = buildSupplierModel({ ...command, code, tenantId, supplierId }, core.clock.nowISO());
@@ -36,7 +40,7 @@ export function updateSupplier(core: CoreContext, command: UpdateSupplier) {
     requireMinimumRole(actor, 'supervisor');
     const supplier = await ownSupplier(core, actor, supplierId);
     const code = normalizeCode(command.code ?? '');
-    if (code && code !== supplier.code && (await core.readModelStore.getSupplierByCode(actor.tenantId, code))) {
+    if (code && code !== supplier.code && (await findSupplierByCode(core, actor.tenantId, code))) {
       throw codeTaken(code);
     }
     const changed = updateSupplierModel(supplier, command, core.clock.nowISO());

@@ -8,6 +8,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import type { UpdateState } from '../../core/types/desktop-bridge';
 import type { DesktopShell } from '../shell/desktop-shell';
 import { createUpdateService } from '../shell/update-service';
+import { soon } from './testing/soon';
 import { registerUpdateChannels } from './update';
 
 const { publicKey, privateKey } = generateKeyPairSync('ed25519');
@@ -46,7 +47,7 @@ function terminal(canUpdate = true) {
   };
   const setupAutoUpdate = registerUpdateChannels(shell as unknown as DesktopShell);
   const ask = (channel: string): unknown => handlers.get(`updates:${channel}`)?.();
-  const settles = (state: Partial<UpdateState>) => vi.waitFor(() => expect(ask('getState')).toMatchObject(state));
+  const settles = (state: Partial<UpdateState>) => soon(() => expect(ask('getState')).toMatchObject(state));
   return { folder, pushed, setupAutoUpdate, ask, settles };
 }
 

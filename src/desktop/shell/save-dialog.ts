@@ -30,7 +30,7 @@ export async function followDownloads(browserSession: CDPSession) {
 }
 
 /** The dialog asked about the name as it was typed: a file that already has the longer name stays as it is. */
-export async function withExtension(path: string, extension: string): Promise<string> {
+async function withExtension(path: string, extension: string): Promise<string> {
   if (path.toLowerCase().endsWith(extension.toLowerCase())) return path;
   for (let copy = 0; ; copy++) {
     const complete = copy === 0 ? path + extension : `${path} (${copy})${extension}`;

@@ -1,6 +1,7 @@
 import { computed, shallowRef } from 'vue';
 import { indexCategories } from '../../core/domain/categories';
 import { indexProducts } from '../../core/domain/product-search';
+import { compareText } from '../../core/domain/text';
 import type { CategoryReadModel } from '../../core/types/categories';
 import type { ProductReadModel } from '../../core/types/products';
 import { usePos } from '../stores/pos-store';
@@ -9,10 +10,11 @@ import { useReload } from './useReload';
 
 const allProducts = shallowRef<readonly ProductReadModel[]>([]);
 const allCategories = shallowRef<readonly CategoryReadModel[]>([]);
-/** The company and revision of which the products were read. */
-const known = shallowRef('');
+const ready = shallowRef(false);
 
-const ready = computed(() => known.value !== '');
+/** Whose products they are and up to which change; the core tells only what came after it. */
+let known: { tenantId: string; revision: number } | undefined;
+
 const products = computed(() => allProducts.value.filter(({ active }) => active));
 const productsById = computed(() => new Map(allProducts.value.map((product) => [product.productId, product])));
 const index = computed(() => indexProducts(products.value));
@@ -21,16 +23,26 @@ const categoriesById = computed(() => indexCategories(allCategories.value));
 
 const refresh = sharedReading(async () => {
   const pos = usePos();
-  const [revision, categoryList] = await Promise.all([pos.catalogueRevision(), pos.listCategories(true)]);
+  const { tenantId } = pos;
+  const [answer, categoryList] = await Promise.all([
+    pos.listCatalogue(known?.tenantId === tenantId ? known.revision : undefined),
+    pos.listCategories(true),
+  ]);
   allCategories.value = categoryList;
-  const current = `${pos.tenantId}/${revision}`;
-  // A large catalogue takes a second to arrive, and most changes of the core's data don't touch it.
-  if (current === known.value) return;
-  allProducts.value = await pos.listProducts(true);
-  known.value = current;
-  // Sorting and folding thousands of names is done before somebody types the first letter.
-  requestIdleCallback(() => index.value);
+  if (answer.complete || answer.products.length > 0) {
+    allProducts.value = answer.complete ? answer.products : withChanges(allProducts.value, answer.products);
+    // Sorting and folding thousands of names is done before somebody types the first letter.
+    requestIdleCallback(() => index.value);
+  }
+  known = { tenantId, revision: answer.revision };
+  ready.value = true;
 });
+
+/** In the core's order, by name. */
+function withChanges(products: readonly ProductReadModel[], changed: readonly ProductReadModel[]) {
+  const byId = new Map([...products, ...changed].map((product) => [product.productId, product]));
+  return [...byId.values()].sort((one, other) => compareText(one.name, other.name));
+}
 
 /**
  * The window's one copy of the catalogue: all screens read it, and it is read from the core only when a product has

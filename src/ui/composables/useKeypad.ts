@@ -53,7 +53,7 @@ function refreshRect() {
 
 function press(key: string) {
   const input = el.value;
-  if (!input) return;
+  if (!input || input.readOnly) return;
   const endsInPoint = value.value === `${input.value}.`;
   // A selected amount is replaced, as by any keyboard. A number field keeps its selection to itself; the page tells it.
   const isSelected = input.value !== '' && getSelection()?.toString() === input.value;

@@ -63,7 +63,7 @@ tr:has(+ .discount) { break-after: avoid }
 
 .fiscal { display: flex; align-items: center; gap: 5mm; margin-top: 6mm; padding-top: 4mm; border-top: 1px solid #999;
   font-size: 9pt }
-.fiscal figure { flex: none; width: 28mm; margin: 0; font-size: 7pt; line-height: 1.3; text-align: center }
+.fiscal figure { flex: none; align-self: flex-start; width: 28mm; margin: 0; font-size: 7pt; line-height: 1.3; text-align: center }
 .fiscal svg { display: block; width: 100%; height: auto }
 `;
 

@@ -20,6 +20,7 @@ const STYLES = `
 .logo { display: block; max-width: 60%; max-height: 24mm; margin: 0 auto 4px }
 .number { font-size: 17px; font-weight: bold; line-height: 1.3 }
 .item { margin: 8px 0 }
+.whole { display: inline-block }
 .total { margin: 4px 0; padding: 3px 0; border: solid #000; border-width: 1px 0; font-size: 14px; font-weight: bold }
 .notices { margin: 8px 0; padding: 8px 0; border: dashed #000; border-width: 1px 0 }
 .notices + hr { display: none }
@@ -118,7 +119,8 @@ function customer({ cliente, entrega }: ReceiptPrintDoc) {
 function modifiedDocument({ modifica }: ReceiptPrintDoc) {
   if (!modifica) return [];
   return [
-    line(`DOCUMENTO QUE MODIFICA: ${modifica.tipo} ${modifica.numero}`),
+    // A number broken at its hyphen is misread.
+    `<div>DOCUMENTO QUE MODIFICA: <span class="whole">${esc(`${modifica.tipo} ${modifica.numero}`)}</span></div>`,
     ...(modifica.motivo ? [line(`MOTIVO: ${modifica.motivo}`)] : []),
     RULE,
   ];

@@ -1,8 +1,8 @@
+import { newestFirst } from '../../domain/text';
 import type { CompletedOperation } from '../../types/events';
 import type { OperationIdempotencyStore, RevaluationAuditStore, TenantConfigStore } from '../../types/ports';
 import type { RevaluationRun, RevaluationSaleDiff } from '../../types/revaluation';
 import type { TenantConfig } from '../../types/tenant-config';
-import { newestFirst } from './shelf';
 
 export class InMemoryOperationIdempotencyStore implements OperationIdempotencyStore {
   private readonly completed = new Map<string, CompletedOperation>();

@@ -1,14 +1,17 @@
 import { normalizeAttributeCode } from '../../domain/attributes';
 import { tieneCodigo } from '../../domain/product-model';
+import { newestFirst } from '../../domain/text';
 import type { AttributeDefinitionReadModel } from '../../types/attributes';
 import type { CategoryReadModel } from '../../types/categories';
 import type { PriceListReadModel } from '../../types/price-lists';
 import type { ProductReadModel } from '../../types/products';
 import type { PromotionReadModel } from '../../types/promotions';
 import type { CatalogueRecords, FocusedReads } from '../../types/read-model-store';
-import { codedShelf, newestFirst, shelf } from './shelf';
+import { RecentChanges } from './recent-changes';
+import { codedShelf, shelf } from './shelf';
 
-export function catalogueRecords(): CatalogueRecords & Pick<FocusedReads, 'catalogueRevision'> {
+export function catalogueRecords(): CatalogueRecords &
+  Pick<FocusedReads, 'productChangesSince' | 'listPromotionsNotOver'> {
   const products = codedShelf<ProductReadModel>(
     (product) => product.productId,
     (product) => product.sku,
@@ -27,12 +30,12 @@ export function catalogueRecords(): CatalogueRecords & Pick<FocusedReads, 'catal
     (priceList) => priceList.code,
   );
   const promotions = shelf<PromotionReadModel>((promotion) => promotion.promotionId);
-  let revision = 0;
+  const changes = new RecentChanges();
 
   return {
-    catalogueRevision: () => revision,
+    productChangesSince: (revision) => changes.since(revision),
     async saveProduct(product) {
-      revision += 1;
+      changes.note(product.productId);
       await products.save(product);
     },
     getProductById: products.get,
@@ -58,6 +61,8 @@ export function catalogueRecords(): CatalogueRecords & Pick<FocusedReads, 'catal
 
     savePromotion: promotions.save,
     getPromotionById: promotions.get,
+    listPromotionsNotOver: async (tenantId, nowISO) =>
+      promotions.select(tenantId, ({ active, endsAt }) => active && endsAt >= nowISO, newestFirst('startsAt')),
     listPromotions: async (tenantId, includeInactive = false) =>
       promotions.select(tenantId, (promotion) => includeInactive || promotion.active, newestFirst('startsAt')),
   };

@@ -1,6 +1,6 @@
 import { uncoveredQuantity } from '../../domain/negative-sales';
+import { newestFirst } from '../../domain/text';
 import type { FocusedReads, InventoryRecords, PurchasingRecords, SalesRecords } from '../../types/read-model-store';
-import { newestFirst } from './shelf';
 
 type WholeLists = Pick<
   InventoryRecords & SalesRecords & PurchasingRecords,
@@ -22,7 +22,8 @@ export function focusedReads(
   lists: WholeLists,
 ): Omit<
   FocusedReads,
-  | 'catalogueRevision'
+  | 'productChangesSince'
+  | 'listPromotionsNotOver'
   | 'stockChangesSince'
   | 'getStockMovementById'
   | 'listStockBalances'
@@ -88,7 +89,15 @@ export function focusedReads(
         .sort(newestFirst('createdAt'))
         .slice(0, limit),
     listSalesBetween: where(listSales, createdWithin),
-    listSalesWithCustomer: where(listSales, (sale) => Boolean(sale.customerId)),
+    listChargesByMethod: async (tenantId, methodCodes) =>
+      (await listSales(tenantId))
+        .filter(({ customerId }) => customerId)
+        .filter(({ payments }) =>
+          payments
+            .flatMap((payment) => [payment, ...(payment.splits ?? [])])
+            .some((part) => methodCodes.includes(part.methodCode)),
+        )
+        .map(({ items: _, ...charge }) => charge),
     listSalesWithPromotion: where(
       listSales,
       (sale, from, to) => createdWithin(sale, from, to) && sale.items.some((line) => line.promotionId !== undefined),

@@ -1,12 +1,26 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { buildDefaultTenantConfig } from '../../domain/tenant-config';
 import { aMovement, aProduct } from '../../testing/records';
+import type { CoreContext } from '../../types/context';
 import type { DomainEvent } from '../../types/events';
-import { InMemoryTenantConfigStore } from './bookkeeping';
+import { addPaymentToSale } from '../../use-cases/add-payment';
+import { openCashSession } from '../../use-cases/cash-sessions';
+import { createLocation } from '../../use-cases/locations';
+import { createProduct } from '../../use-cases/products';
+import { createSale } from '../../use-cases/sales';
+import { recordStockEntry } from '../../use-cases/stock-entries';
+import {
+  InMemoryOperationIdempotencyStore,
+  InMemoryRevaluationAuditStore,
+  InMemoryTenantConfigStore,
+} from './bookkeeping';
+import { SystemClock } from './clock';
 import { InMemoryEventIdempotencyStore, InMemoryEventStore } from './event-store';
+import { SimpleIdGenerator } from './id-generator';
 import { InMemoryOversoldStore } from './oversold-store';
 import { createInMemoryReadModelStore } from './read-model-store';
 import { InMemorySyncQueue } from './sync-queue';
+import { InMemoryConcurrencyLockManager, InMemoryTransactionManager } from './transaction-manager';
 import { DefaultUnitPolicyResolver } from './unit-policy-resolver';
 
 const event = (eventId: string, aggregateId: string): DomainEvent => ({
@@ -99,4 +113,57 @@ test('a company measures by the policy of its mode', () => {
   const advanced = { ...config, measurementMode: 'advanced' as const };
   expect(resolver.resolve(advanced)?.mode).toBe('advanced');
   expect(resolver.resolve(advanced)).toBe(resolver.resolve(advanced));
+});
+
+test('a shop can open, stock up and sell without a file', async () => {
+  const eventStore = new InMemoryEventStore();
+  const core: CoreContext = {
+    eventStore,
+    readModelStore: createInMemoryReadModelStore(),
+    syncQueue: new InMemorySyncQueue(),
+    tenantConfigStore: new InMemoryTenantConfigStore([buildDefaultTenantConfig('shop')]),
+    unitPolicyResolver: new DefaultUnitPolicyResolver(),
+    transactionManager: new InMemoryTransactionManager(),
+    lockManager: new InMemoryConcurrencyLockManager(),
+    operationIdempotencyStore: new InMemoryOperationIdempotencyStore(),
+    revaluationAuditStore: new InMemoryRevaluationAuditStore(),
+    clock: new SystemClock(),
+    idGenerator: new SimpleIdGenerator(),
+  };
+  const by = { actor: { tenantId: 'shop', userId: 'ana', role: 'admin' }, terminalId: 'till-1' } as const;
+  const till = { ...by, terminalSeries: '01' };
+  const { locationId } = await createLocation(core, { ...by, code: 'T1', name: 'Tienda', type: 'store' });
+  const { productId, sku, name } = await createProduct(core, {
+    ...by,
+    name: 'Leche',
+    baseUnitCode: 'unit',
+    taxAffectation: 'gravado',
+    salePrice: 4.5,
+  });
+  await recordStockEntry(core, { ...by, productId, locationId, quantity: 10, unitCost: 3 });
+  await openCashSession(core, { ...by, openingAmount: 50 });
+  const line = { productId, sku, name, quantity: 4, unitPrice: 4.5, taxRate: 0.18, unitCode: 'unit' };
+  const { saleId, totals } = await createSale(core, { ...till, locationId, items: [line] });
+
+  const charge = { ...till, saleId, payment: { methodCode: 'cash', amount: totals.total }, operationId: 'op' };
+  const paid = await addPaymentToSale(core, charge);
+  expect(paid).toMatchObject({ status: 'paid', documentNumber: 'V-01-000001', totals: { total: 18 } });
+  expect(await addPaymentToSale(core, charge)).toEqual(paid);
+  expect(await core.readModelStore.getStockBalance('shop', productId, locationId)).toMatchObject({ quantity: 6 });
+  expect(eventStore.getAll().map(({ type }) => type)).toEqual(
+    expect.arrayContaining(['ProductCreated', 'SaleCreated']),
+  );
+});
+
+afterEach(() => vi.useRealTimers());
+
+test('the clock never stands still nor goes back, whatever the machine says', () => {
+  vi.useFakeTimers({ now: Date.parse('2026-01-01T10:00:00.000Z') });
+  const clock = new SystemClock();
+  const milliseconds = () => clock.nowISO().slice(17);
+  expect([milliseconds(), milliseconds(), milliseconds()]).toEqual(['00.000Z', '00.001Z', '00.002Z']);
+  vi.setSystemTime(Date.parse('2026-01-01T09:59:00.000Z'));
+  expect(milliseconds()).toBe('00.003Z');
+  vi.setSystemTime(Date.parse('2026-01-01T10:00:07.000Z'));
+  expect(milliseconds()).toBe('07.000Z');
 });

@@ -1,3 +1,4 @@
+import { newestFirst, oldestFirst } from '../../domain/text';
 import type { AdjustmentReadModel } from '../../types/adjustments';
 import type { InterSiteSettlement } from '../../types/inter-site';
 import type { InventoryTakeReadModel } from '../../types/inventory-takes';
@@ -9,8 +10,8 @@ import type {
   StockMovementReadModel,
 } from '../../types/stock';
 import type { TransferReadModel } from '../../types/transfers';
-import { ledger, newestFirst, type Order, oldestFirst, shelf } from './shelf';
-import { StockChanges } from './stock-changes';
+import { RecentChanges } from './recent-changes';
+import { ledger, type Order, shelf } from './shelf';
 
 /** The order in which goods leave. */
 const leaving: Order<InventoryLayerReadModel> = (one, other) =>
@@ -32,7 +33,7 @@ export function inventoryRecords(): InventoryRecords &
       balance.consignmentAgreementId ?? '',
     ]),
   );
-  const changes = new StockChanges();
+  const changes = new RecentChanges();
   const layers = shelf<InventoryLayerReadModel>((layer) => layer.layerId);
   const adjustments = shelf<AdjustmentReadModel>((adjustment) => adjustment.adjustmentId);
   const takes = shelf<InventoryTakeReadModel>((take) => take.takeId);

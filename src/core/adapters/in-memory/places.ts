@@ -1,8 +1,9 @@
+import { newestFirst } from '../../domain/text';
 import type { LocationReadModel } from '../../types/locations';
 import type { NotificationRecord } from '../../types/notifications';
 import type { NotificationRead, PlaceRecords } from '../../types/read-model-store';
 import type { SiteReadModel } from '../../types/sites';
-import { codedShelf, newestFirst, shelf } from './shelf';
+import { codedShelf, shelf } from './shelf';
 
 export function placeRecords(): PlaceRecords {
   const sites = codedShelf<SiteReadModel>(

@@ -1,3 +1,4 @@
+import { newestFirst, oldestFirst } from '../../domain/text';
 import type { ConsignmentAgreementReadModel, ConsignmentSettlementReadModel } from '../../types/consignment';
 import type { LandedCostReadModel } from '../../types/landed-costs';
 import type { SupplierCreditEntryReadModel, SupplierPaymentReadModel } from '../../types/payables';
@@ -9,7 +10,7 @@ import type { StoreRestockClaimReadModel, StoreRestockReferenceReadModel } from 
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
 import type { SupplierReturnView } from '../../types/supplier-returns';
 import type { SupplierReadModel } from '../../types/suppliers';
-import { codedShelf, newestFirst, oldestFirst, shelf } from './shelf';
+import { codedShelf, shelf } from './shelf';
 
 export function purchasingRecords(): PurchasingRecords & Pick<FocusedReads, 'saveIncomingSupplierInvoice'> {
   const suppliers = codedShelf<SupplierReadModel>(

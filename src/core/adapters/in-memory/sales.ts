@@ -1,11 +1,12 @@
 import { ventaCumple } from '../../domain/sale-model';
+import { newestFirst, oldestFirst } from '../../domain/text';
 import type { CashMovement, CashSessionReadModel } from '../../types/cash';
 import type { CustomerPayment, CustomerReadModel, StoreCreditMovement } from '../../types/customers';
 import type { QuotationReadModel } from '../../types/quotations';
 import type { SalesRecords } from '../../types/read-model-store';
 import type { SaleReturnReadModel } from '../../types/returns';
 import type { CartRemoval, SaleReadModel } from '../../types/sales';
-import { codedShelf, newestFirst, oldestFirst, shelf } from './shelf';
+import { codedShelf, shelf } from './shelf';
 
 const timeOf = (instant: string | undefined, whenOpen: number) => (instant ? Date.parse(instant) : whenOpen);
 

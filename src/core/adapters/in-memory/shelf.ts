@@ -4,20 +4,6 @@ import { normalizeCode } from '../../domain/location-model';
 
 export type Order<Model> = (one: Model, other: Model) => number;
 
-type WithText<Field extends string> = { [Key in Field]?: string };
-
-const compare = (one = '', other = '') => (one < other ? -1 : Number(one > other));
-
-export const oldestFirst =
-  <Field extends string>(field: Field): Order<WithText<Field>> =>
-  (one, other) =>
-    compare(one[field], other[field]);
-
-export const newestFirst =
-  <Field extends string>(field: Field): Order<WithText<Field>> =>
-  (one, other) =>
-    compare(other[field], one[field]);
-
 /** As people sort names. */
 export const byName: Order<{ name: string }> = (one, other) => one.name.localeCompare(other.name);
 

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { aProduct } from '../../testing/records';
 import { createTestShop } from '../../testing/shop';
 import { newEvent, record, runCommand } from '../../use-cases/frame';
 
@@ -43,20 +42,4 @@ test('a command inside another shares its fate', async () => {
   });
   await expect(both).rejects.toThrow('refused');
   expect(await state()).toEqual({ name: 'Tienda', events: 0, pending: 0 });
-});
-
-test('an undone product change tells whoever keeps a copy of the catalogue', async () => {
-  const { shop, transactionManager, rename } = await renaming();
-  const { readModelStore } = shop;
-  const seen: number[] = [];
-  const undone = transactionManager.runInTransaction(async () => {
-    await readModelStore.saveProduct(aProduct('leche'));
-    seen.push(readModelStore.catalogueRevision());
-    throw new Error('refused');
-  });
-  await expect(undone).rejects.toThrow('refused');
-  const after = readModelStore.catalogueRevision();
-  expect(after).toBeGreaterThan(seen[0] ?? Number.NaN);
-  await rename('Bodega', true).catch(() => undefined);
-  expect(readModelStore.catalogueRevision()).toBe(after);
 });

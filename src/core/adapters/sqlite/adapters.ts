@@ -27,20 +27,16 @@ export interface SqliteCoreAdapters {
   revaluationAuditStore: RevaluationAuditStore;
   syncOutboxStore: SyncOutboxStore;
   syncPullCursorStore: SyncPullCursorStore;
+  /** Deletes all that a company has in the file. */
+  eraseCompany(tenantId: string): Promise<void>;
 }
 
 export class SqliteTransactionManager extends QueuedTransactionManager {
-  constructor(db: Database, rolledBack?: () => void) {
+  constructor(db: Database) {
     super({
       begin: () => db.exec('BEGIN IMMEDIATE'),
       commit: () => db.exec('COMMIT'),
-      rollback: () => {
-        try {
-          db.exec('ROLLBACK');
-        } finally {
-          rolledBack?.();
-        }
-      },
+      rollback: () => db.exec('ROLLBACK'),
     });
   }
 }
@@ -70,17 +66,19 @@ export function openForReading(dbPath: string): SqliteCoreAdapters {
 }
 
 function adaptersOf(db: Database, store: SqliteCoreStore): SqliteCoreAdapters {
+  const transactionManager = new SqliteTransactionManager(db);
   return {
     db,
     eventStore: store,
     readModelStore: store,
     syncQueue: store,
     tenantConfigStore: store,
-    transactionManager: new SqliteTransactionManager(db, store.rolledBack),
+    transactionManager,
     lockManager: new SqliteConcurrencyLockManager(),
     operationIdempotencyStore: store,
     revaluationAuditStore: store,
     syncOutboxStore: store,
     syncPullCursorStore: store,
+    eraseCompany: (tenantId) => transactionManager.runInTransaction(async () => store.eraseRecords(tenantId)),
   };
 }

@@ -1,6 +1,7 @@
 import { normalizeAttributeCode } from '../../domain/attributes';
 import type { ProductReadModel } from '../../types/products';
 import type { CatalogueRecords, FocusedReads } from '../../types/read-model-store';
+import type { RecentChanges } from '../in-memory/recent-changes';
 import * as tables from './record-tables';
 import { codedRecords, records } from './records';
 import type { Statements } from './statements';
@@ -11,21 +12,15 @@ const presentationCodes = (product: ProductReadModel) =>
 const extraCodes = (product: ProductReadModel) =>
   (product.presentations ?? []).flatMap(({ extraGtins }) => extraGtins ?? []);
 
-export interface RollbackListener {
-  /** Products read and kept while a transaction had changed them are wrong once it is undone. */
-  rolledBack(): void;
-}
-
 export function catalogueRecords(
   sql: Statements,
-): CatalogueRecords & Pick<FocusedReads, 'catalogueRevision'> & RollbackListener {
+  changes: RecentChanges,
+): CatalogueRecords & Pick<FocusedReads, 'productChangesSince' | 'listPromotionsNotOver'> {
   const products = codedRecords(sql, tables.products, { codeColumn: 'sku' });
   const categories = codedRecords(sql, tables.categories);
   const attributes = codedRecords(sql, tables.attributeDefinitions, { normalize: normalizeAttributeCode });
   const priceLists = codedRecords(sql, tables.priceLists);
   const promotions = records(sql, tables.promotions);
-  let revision = 0;
-  let savedInTransaction = false;
 
   /** A scan must not open 50,000 products to find a box's barcode. */
   const codesOfPresentations = new WhereToLook(() =>
@@ -54,14 +49,9 @@ export function catalogueRecords(
   }
 
   return {
-    catalogueRevision: () => revision,
-    rolledBack() {
-      if (savedInTransaction) revision += 1;
-      savedInTransaction = false;
-    },
+    productChangesSince: (revision) => changes.since(revision),
     async saveProduct(product) {
-      revision += 1;
-      savedInTransaction ||= sql.db.inTransaction;
+      changes.note(product.productId);
       await products.save(product);
       codesOfPresentations.note([...presentationCodes(product), ...extraCodes(product)], product.productId);
     },
@@ -90,7 +80,13 @@ export function catalogueRecords(
 
     savePromotion: promotions.save,
     getPromotionById: promotions.get,
+    listPromotionsNotOver: promotions.where(
+      'tenant_id = ? AND ends_at >= ? AND active = 1 ORDER BY +starts_at DESC, promotion_id',
+    ),
     listPromotions: async (tenantId, includeInactive = false) =>
-      promotions.select(`tenant_id = ? ${includeInactive ? '' : 'AND active = 1'} ORDER BY starts_at DESC`, tenantId),
+      promotions.select(
+        `tenant_id = ? ${includeInactive ? '' : 'AND active = 1'} ORDER BY starts_at DESC, promotion_id`,
+        tenantId,
+      ),
   };
 }

@@ -14,6 +14,9 @@ export const SALE_WITH_PROMOTION = holds('promotionId');
 export const SALE_WITH_DETRACTION = holds('detraction');
 export const SALE_WITH_LATE_DOCUMENT = `(${holds('advances')} OR ${holds('ncReversion')} OR substr(${from('fiscal.emittedAt')}, 1, 10) > substr(created_at, 1, 10))`;
 export const SALE_CUSTOMER = from('customerId');
+/** Codes are the shop's own; quotes in them must not end the text. */
+export const paidBy = (methodCode: string) =>
+  `instr(model_json, '"methodCode":${JSON.stringify(methodCode).replaceAll("'", "''")}') > 0`;
 /** Nearly every sale is paid in one or two payments; of the few others each payment is looked at. */
 export const SALE_SESSION = from('payments[0].sessionId');
 export const SALE_SECOND_SESSION = from('payments[1].sessionId');
@@ -25,6 +28,7 @@ export const TRANSFER_MOVEMENT = `${from('sourceType')} IN ('transfer_out', 'tra
 export const WITH_SERIALS = holds('serialNumbers');
 export const WITH_EXPIRY = holds('expiresAt');
 
+export const CLOSED_AT = from('closedAt');
 export const CASH_SESSION_OF = from('sessionId');
 export const CONCEPT_OF = from('concept');
 export const TAKE_OF = from('takeId');
@@ -44,12 +48,16 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   quick_sales_detraction: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_DETRACTION}`],
   quick_sales_late_document: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_LATE_DOCUMENT}`],
   quick_sales_customer: ['core_sales', `(tenant_id, ${SALE_CUSTOMER}, created_at) WHERE ${SALE_CUSTOMER} IS NOT NULL`],
+  quick_sales_credit: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_CUSTOMER} > '' AND (${paidBy('credit')})`],
   quick_sales_session: ['core_sales', `(tenant_id, ${SALE_SESSION}) WHERE ${SALE_SESSION} IS NOT NULL`],
   quick_sales_second_session: [
     'core_sales',
     `(tenant_id, ${SALE_SECOND_SESSION}) WHERE ${SALE_SECOND_SESSION} IS NOT NULL`,
   ],
   quick_sales_more_payments: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_MORE_PAYMENTS}`],
+  quick_promotions_end: ['core_promotions', '(tenant_id, ends_at)'],
+  quick_cash_sessions_open: ['core_cash_sessions', `(tenant_id, opened_at) WHERE status = 'open'`],
+  quick_cash_sessions_closed: ['core_cash_sessions', `(tenant_id, ${CLOSED_AT}) WHERE status = 'closed'`],
   quick_sale_returns_applied: [
     'core_sale_returns',
     `(tenant_id, ${APPLIED_TO_SALE}) WHERE ${APPLIED_TO_SALE} IS NOT NULL`,

@@ -1,6 +1,6 @@
 import type { FocusedReads, InventoryRecords } from '../../types/read-model-store';
 import type { StockBalanceReadModel } from '../../types/stock';
-import { StockChanges } from '../in-memory/stock-changes';
+import type { RecentChanges } from '../in-memory/recent-changes';
 import { PRODUCT_OF, SOURCE_OF, TAKE_OF, TRANSFER_MOVEMENT, WITH_EXPIRY, WITH_SERIALS } from './indexes';
 import * as tables from './record-tables';
 import { records } from './records';
@@ -34,7 +34,10 @@ type InventoryFocusedReads = Pick<
   | 'listLatestTransfers'
 >;
 
-export function inventoryRecords(sql: Statements): InventoryRecords & InventoryFocusedReads {
+export function inventoryRecords(
+  sql: Statements,
+  stockChanges: RecentChanges,
+): InventoryRecords & InventoryFocusedReads {
   const movements = records(sql, tables.stockMovements);
   const layers = records(sql, tables.inventoryLayers);
   const variances = records(sql, tables.costVariances);
@@ -44,7 +47,7 @@ export function inventoryRecords(sql: Statements): InventoryRecords & InventoryF
   const settlements = records(sql, tables.interSiteSettlements);
 
   return {
-    ...stockBalances(sql),
+    ...stockBalances(sql, stockChanges),
 
     appendStockMovements: movements.append,
     getStockMovementById: movements.get,
@@ -170,8 +173,7 @@ const balanceOf = (row: BalanceRow): StockBalanceReadModel => ({
 });
 
 /** Balances are columns only: every sale changes them. */
-function stockBalances(sql: Statements) {
-  const changes = new StockChanges();
+function stockBalances(sql: Statements, changes: RecentChanges) {
   const select = (condition: string, ...values: string[]) =>
     sql.rows<BalanceRow>(`SELECT * FROM core_stock_balances WHERE ${condition}`, ...values).map(balanceOf);
 

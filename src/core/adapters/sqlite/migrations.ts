@@ -1,7 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { supplierInvoices } from './record-tables';
 import { columnDefinition } from './schema';
-import { indexStatement } from './table';
 
 const INVOICE_IDENTITY = 'uq_core_supplier_invoices_identity';
 
@@ -60,25 +59,30 @@ function addColumn(qualifiedName: string) {
   return `ALTER TABLE ${table} ADD COLUMN ${column} ${columnDefinition(table, column)}`;
 }
 
-/** Earlier versions counted cancelled invoices too, so the index is made anew at every start. */
-const renewInvoiceIdentity = [
-  `DROP INDEX IF EXISTS ${INVOICE_IDENTITY}`,
-  indexStatement(supplierInvoices.name, INVOICE_IDENTITY, supplierInvoices.indexes?.[INVOICE_IDENTITY] ?? ''),
-].join(';');
-
 const columnsAdded = ADDED_COLUMNS.trim().split(/\s+/).map(addColumn);
-const MIGRATIONS = [...columnsAdded.slice(0, 14), renewInvoiceIdentity, ...columnsAdded.slice(14)];
+
+/** Earlier versions counted cancelled invoices too: their index goes, and the right one is made with the others. */
+function dropOldInvoiceIdentity(db: Database) {
+  const made = db
+    .prepare<[string], string>('SELECT sql FROM sqlite_schema WHERE name = ?')
+    .pluck()
+    .get(INVOICE_IDENTITY);
+  if (made && !made.endsWith(supplierInvoices.indexes?.[INVOICE_IDENTITY] ?? '')) {
+    db.exec(`DROP INDEX ${INVOICE_IDENTITY}`);
+  }
+}
 
 /**
- * Brings a file of any earlier version up to date. The file holds no version: each statement runs on its own at
- * every start, and finding its column there means that it has run before.
+ * Brings a file of any earlier version up to date. The file holds no version: each column is added on its own at every
+ * start, and finding it there means that it has come before.
  */
 export function migrate(db: Database) {
-  for (const statement of MIGRATIONS) {
+  for (const statement of columnsAdded) {
     try {
       db.exec(statement);
     } catch (error) {
       if (!(error instanceof Error) || !error.message.includes('duplicate column')) throw error;
     }
   }
+  dropOldInvoiceIdentity(db);
 }

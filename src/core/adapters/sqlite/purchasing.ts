@@ -1,3 +1,4 @@
+import { newestFirst } from '../../domain/text';
 import type { FocusedReads, PurchasingRecords } from '../../types/read-model-store';
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
 import { CASH_SESSION_OF, ORDER_OF, STATUS_OF, SUPPLIER_OF, UNBILLED } from './indexes';
@@ -17,9 +18,6 @@ type PurchasingFocusedReads = Pick<
   | 'listSupplierPaymentsByCashSession'
   | 'saveIncomingSupplierInvoice'
 >;
-
-const latestChangeFirst = (one: { updatedAt: string }, other: { updatedAt: string }) =>
-  one.updatedAt > other.updatedAt ? -1 : Number(one.updatedAt < other.updatedAt);
 
 export function purchasingRecords(sql: Statements): PurchasingRecords & PurchasingFocusedReads {
   const suppliers = codedRecords(sql, tables.suppliers);
@@ -100,7 +98,7 @@ function receipts(sql: Statements) {
         .filter((purchase) => purchase !== null)
         .filter((purchase) => purchase.tenantId === tenantId)
         .filter((purchase) => purchase.items.some((item) => item.productId === productId))
-        .sort((one, other) => (one.createdAt > other.createdAt ? -1 : Number(one.createdAt < other.createdAt)));
+        .sort(newestFirst('createdAt'));
     },
     listUnbilledPurchases: purchases.where(`tenant_id = ? AND ${UNBILLED} ORDER BY created_at DESC`),
     listPurchasesByStatus: async (tenantId, statuses) =>
@@ -147,7 +145,8 @@ function invoices(sql: Statements) {
 
 function landedCosts(sql: Statements) {
   const stored = records(sql, tables.landedCosts);
-  const listLandedCosts = async (tenantId: string) => stored.select('tenant_id = ?', tenantId).sort(latestChangeFirst);
+  const listLandedCosts = async (tenantId: string) =>
+    stored.select('tenant_id = ?', tenantId).sort(newestFirst('updatedAt'));
 
   return {
     saveLandedCost: stored.save,
@@ -177,7 +176,8 @@ function replenishment(sql: Statements) {
     async deleteReorderDraft(draftId: string) {
       sql.run('DELETE FROM core_reorder_drafts WHERE draft_id = ?', draftId);
     },
-    listReorderDrafts: async (tenantId: string) => drafts.select('tenant_id = ?', tenantId).sort(latestChangeFirst),
+    listReorderDrafts: async (tenantId: string) =>
+      drafts.select('tenant_id = ?', tenantId).sort(newestFirst('updatedAt')),
 
     saveStoreRestockReference: references.save,
     getLatestStoreRestockReference: (tenantId: string, siteId: string) =>

@@ -22,7 +22,7 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'latest sales': (store) => store.listLatestSales('shop', 100),
   'latest paid sales': (store) => store.listLatestSales('shop', 100, 'paid'),
   'sales of a period': (store) => store.listSalesBetween('shop', '2026', '2027'),
-  'sales with a customer': (store) => store.listSalesWithCustomer('shop'),
+  'sales on credit': (store) => store.listChargesByMethod('shop', ['credit']),
   'sales under a promotion': (store) => store.listSalesWithPromotion('shop', '2026'),
   'facturas with detracción': (store) => store.listSalesWithDetraction('shop'),
   'sales with documents of other days': (store) => store.listSalesWithLateDocuments('shop'),
@@ -31,11 +31,13 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'returns applied to a sale': (store) => store.listSaleReturnsAppliedToSale('shop', 's'),
   'returns of a period': (store) => store.listSaleReturnsBetween('shop', '2026'),
   'open session': (store) => store.findOpenCashSessionByTerminal('shop', 't'),
+  'sessions of a day': (store) => store.listCashSessionsSince('shop', '2026'),
   'container deposits': (store) => store.listCashMovementsByConcept('shop', 'envases'),
   'collections of a session': (store) => store.listCustomerPaymentsByCashSession('shop', 's'),
   'collections of a customer': (store) => store.listCustomerPayments('shop', 'c'),
   'supplier payments of a session': (store) => store.listSupplierPaymentsByCashSession('shop', 's'),
   'supplier payments': (store) => store.listSupplierPayments('shop', 's'),
+  'promotions of today': (store) => store.listPromotionsNotOver('shop', '2026'),
   'a scan': (store) => store.getProductByGtin('shop', '775'),
   'a product code': (store) => store.getProductBySku('shop', 'A'),
   'movements of a product': (store) => store.listStockMovementsByProduct('shop', 'p'),
@@ -126,7 +128,13 @@ const saleFields = fc.record({
   ),
   detraction: optional(fc.constant(detraction)),
   payments: fc.array(
-    maybe('s1', 's2').map((sessionId) => ({ methodCode: 'cash', amount: 1, at: '', sessionId })),
+    fc
+      .record({ methodCode: fc.constantFrom('cash', 'credit', "l'ast"), sessionId: maybe('s1', 's2') })
+      .map((payment) => ({
+        ...payment,
+        amount: 1,
+        at: '',
+      })),
     { maxLength: 4 },
   ),
   items: fc.array(
@@ -160,7 +168,8 @@ const READS: ((reads: ReturnType<typeof focusedReads> & Pick<ReadModelStore, 'fi
   (reads) => reads.listLatestSales('shop', 3),
   (reads) => reads.listLatestSales('shop', 2, 'paid'),
   (reads) => reads.listSalesBetween('shop', '2026-01-12', '2026-01-18'),
-  (reads) => reads.listSalesWithCustomer('shop'),
+  (reads) => reads.listChargesByMethod('shop', ['credit']),
+  (reads) => reads.listChargesByMethod('shop', ["l'ast", 'cash']),
   (reads) => reads.listSalesWithPromotion('shop', '2026-01-12'),
   (reads) => reads.listSalesWithDetraction('shop'),
   (reads) => reads.listSalesWithLateDocuments('shop'),

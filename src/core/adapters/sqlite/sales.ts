@@ -1,11 +1,14 @@
 import { uncoveredQuantity } from '../../domain/negative-sales';
 import { ventaCumple } from '../../domain/sale-model';
+import { oldestFirst } from '../../domain/text';
 import type { FocusedReads, SaleFilter, SalesRecords } from '../../types/read-model-store';
 import type { SaleReadModel } from '../../types/sales';
 import {
   APPLIED_TO_SALE,
   CASH_SESSION_OF,
+  CLOSED_AT,
   CONCEPT_OF,
+  paidBy,
   SALE_CUSTOMER,
   SALE_PROVISIONAL,
   SALE_SECOND_SESSION,
@@ -28,7 +31,7 @@ type SalesFocusedReads = Pick<
   | 'listVoidedSales'
   | 'listLatestSales'
   | 'listSalesBetween'
-  | 'listSalesWithCustomer'
+  | 'listChargesByMethod'
   | 'listSalesWithPromotion'
   | 'listSalesWithDetraction'
   | 'listSalesWithLateDocuments'
@@ -36,9 +39,6 @@ type SalesFocusedReads = Pick<
   | 'listSaleReturnsAppliedToSale'
   | 'listCustomerPaymentsByCashSession'
 >;
-
-const byCreation = (one: { createdAt: string }, other: { createdAt: string }) =>
-  one.createdAt < other.createdAt ? -1 : Number(one.createdAt > other.createdAt);
 
 /** The products of a sale that were sold without stock and that nothing has covered yet. */
 const awaitedProducts = (sale: SaleReadModel) =>
@@ -64,7 +64,7 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
         return [
           ...sales.select("tenant_id = ? AND status = 'open' ORDER BY created_at", tenantId),
           ...sales.select(`tenant_id = ? AND ${SALE_UNDELIVERED} ORDER BY created_at`, tenantId),
-        ].sort(byCreation);
+        ].sort(oldestFirst('createdAt'));
       case 'cliente':
         return sales.select(`tenant_id = ? AND ${SALE_CUSTOMER} = ? ORDER BY created_at`, tenantId, filter.customerId);
       case 'provisional':
@@ -98,7 +98,7 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
           .select(`tenant_id = ? AND ${SALE_WITH_MORE_PAYMENTS}`, tenantId)
           .filter((sale) => sale.payments.some((payment) => payment.sessionId === sessionId)),
       ];
-      return [...new Map(found.map((sale) => [sale.saleId, sale])).values()].sort(byCreation);
+      return [...new Map(found.map((sale) => [sale.saleId, sale])).values()].sort(oldestFirst('createdAt'));
     },
     async listSalesAwaitingStock(tenantId, productId, locationId) {
       const found = await Promise.all(awaitedGoods.recordsWith(productId).map((saleId) => sales.get(saleId)));
@@ -108,7 +108,7 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
           (sale) =>
             sale.tenantId === tenantId && sale.locationId === locationId && awaitedProducts(sale).includes(productId),
         )
-        .sort(byCreation);
+        .sort(oldestFirst('createdAt'));
     },
     listOpenSales: sales.where("tenant_id = ? AND status = 'open' ORDER BY created_at"),
     listVoidedSales: sales.where("tenant_id = ? AND status = 'voided' ORDER BY created_at"),
@@ -118,7 +118,17 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
         : sales.select('tenant_id = ? ORDER BY created_at DESC LIMIT ?', tenantId, limit),
     listSalesBetween: async (tenantId, from, to = '9999') =>
       sales.select('tenant_id = ? AND created_at >= ? AND created_at < ? ORDER BY created_at', tenantId, from, to),
-    listSalesWithCustomer: sales.where(`tenant_id = ? AND ${SALE_CUSTOMER} > '' ORDER BY +created_at`),
+    async listChargesByMethod(tenantId, methodCodes) {
+      if (methodCodes.length === 0) return [];
+      const byMethod = methodCodes.map((code) => paidBy(code)).join(' OR ');
+      return sql
+        .rows<{ sale: string }>(
+          `SELECT json_remove(model_json, '$.items') AS sale FROM core_sales
+           WHERE tenant_id = ? AND ${SALE_CUSTOMER} > '' AND (${byMethod}) ORDER BY created_at`,
+          tenantId,
+        )
+        .map((row) => JSON.parse(row.sale));
+    },
     listSalesWithPromotion: async (tenantId, from = '0000', to = '9999') =>
       sales.select(
         `tenant_id = ? AND created_at >= ? AND created_at < ? AND ${SALE_WITH_PROMOTION} ORDER BY created_at`,
@@ -164,11 +174,13 @@ function cashRecords(sql: Statements) {
         terminalId,
       ),
     listClosedCashSessions: sessions.where<[tenantId: string]>(
-      "tenant_id = ? AND status = 'closed' ORDER BY coalesce(json_extract(model_json, '$.closedAt'), '') DESC",
+      `tenant_id = ? AND status = 'closed' ORDER BY coalesce(${CLOSED_AT}, '') DESC`,
     ),
-    listCashSessionsSince: sessions.where<[tenantId: string, since: string]>(
-      `tenant_id = ? AND (status = 'open' OR json_extract(model_json, '$.closedAt') >= ?) ORDER BY opened_at`,
-    ),
+    listCashSessionsSince: async (tenantId: string, since: string) =>
+      [
+        ...sessions.select("tenant_id = ? AND status = 'open'", tenantId),
+        ...sessions.select(`tenant_id = ? AND status = 'closed' AND ${CLOSED_AT} >= ?`, tenantId, since),
+      ].sort(oldestFirst('openedAt')),
 
     saveCashMovement: movements.save,
     listCashMovementsBySession: movements.where<[tenantId: string, sessionId: string]>(

@@ -146,3 +146,14 @@ export function columnDefinition(tableName: string, column: string) {
   if (!definition) throw new Error(`No column ${column} in ${tableName}.`);
   return definition;
 }
+
+/** Every table that holds records of companies, also those that a newer version may have added. */
+export const companyTables = (db: Database) =>
+  db
+    .prepare<[], string>(
+      `SELECT name FROM sqlite_schema AS made
+       WHERE type = 'table' AND name GLOB 'core_*'
+         AND EXISTS (SELECT 1 FROM pragma_table_info(made.name) WHERE pragma_table_info.name = 'tenant_id')`,
+    )
+    .pluck()
+    .all();

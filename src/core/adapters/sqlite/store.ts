@@ -9,7 +9,8 @@ import type {
   TenantConfigStore,
 } from '../../types/ports';
 import type { DocumentCounters, ReadModelStore } from '../../types/read-model-store';
-import { catalogueRecords, type RollbackListener } from './catalogue';
+import { RecentChanges } from '../in-memory/recent-changes';
+import { catalogueRecords } from './catalogue';
 import { completedOperations, type EventLogReads, eventLog, outbox, pullCursors } from './event-log';
 import { createQuickIndexes } from './indexes';
 import { inventoryRecords } from './inventory';
@@ -19,7 +20,7 @@ import { purchasingRecords } from './purchasing';
 import * as tables from './record-tables';
 import { records } from './records';
 import { salesRecords } from './sales';
-import { createIndexes, createTables } from './schema';
+import { companyTables, createIndexes, createTables } from './schema';
 import { Statements } from './statements';
 import { tenantConfigStore } from './tenant-config';
 
@@ -31,8 +32,7 @@ export type SqliteCoreStore = EventStore &
   SyncPullCursorStore &
   OperationIdempotencyStore &
   Required<TenantConfigStore> &
-  ReadModelStore &
-  RollbackListener;
+  ReadModelStore & { eraseRecords(tenantId: string): void };
 
 /** Brings the file up to date first; a file that can't be is an error. */
 export function createSqliteCoreStore(db: Database): SqliteCoreStore {
@@ -46,6 +46,8 @@ export function createSqliteCoreStore(db: Database): SqliteCoreStore {
 /** The store of a file that is up to date. */
 export function storeOn(db: Database): SqliteCoreStore {
   const sql = new Statements(db);
+  const productChanges = new RecentChanges();
+  const stockChanges = new RecentChanges();
   return {
     ...eventLog(sql),
     ...outbox(sql),
@@ -54,11 +56,16 @@ export function storeOn(db: Database): SqliteCoreStore {
     ...tenantConfigStore(sql),
     ...documentCounters(sql),
     ...revaluationAudit(sql),
-    ...catalogueRecords(sql),
-    ...inventoryRecords(sql),
+    ...catalogueRecords(sql, productChanges),
+    ...inventoryRecords(sql, stockChanges),
     ...salesRecords(sql),
     ...purchasingRecords(sql),
     ...placeRecords(sql),
+    eraseRecords(tenantId) {
+      for (const table of companyTables(db)) sql.run(`DELETE FROM "${table}" WHERE tenant_id = ?`, tenantId);
+      productChanges.forgetAll();
+      stockChanges.forgetAll();
+    },
   };
 }
 

@@ -7,14 +7,14 @@ import type {
   UpdateAttribute,
 } from '../attributes';
 import type { CategoryReadModel, CreateCategory, UpdateCategory } from '../categories';
-import type { CreateProduct, ProductReadModel, UpdateProduct } from '../products';
+import type { CatalogueUpdate, CreateProduct, ProductReadModel, UpdateProduct } from '../products';
 import type { StockLevelsUpdate } from '../stock';
 import type { PackingTable, Request } from './form';
 
 /** What the shop sells. */
 export interface CatalogueOperations {
-  /** A list of products read earlier still holds while this stays the same. */
-  catalogueRevision(): number;
+  /** Inactive products included. */
+  listCatalogue(sinceRevision?: number): CatalogueUpdate;
   listProducts(includeInactive?: boolean): ProductReadModel[];
   getProduct(productId: string): ProductReadModel | null;
   listStockLevels(sinceRevision?: number): StockLevelsUpdate;
@@ -36,7 +36,7 @@ export interface CatalogueOperations {
 }
 
 export const catalogueOperations: PackingTable<CatalogueOperations> = {
-  catalogueRevision: 'none',
+  listCatalogue: 'given',
   listProducts: 'given',
   getProduct: 'given',
   listStockLevels: 'given',

@@ -15,12 +15,21 @@ import {
 import { addCashMovement } from '../cash-movements';
 import { closeCashSession, openCashSession } from '../cash-sessions';
 import { createCategory, updateCategory } from '../categories';
+import {
+  closeConsignmentAgreement,
+  createConsignmentAgreement,
+  createConsignmentSettlement,
+  receiveConsignmentStock,
+  returnConsignmentStock,
+} from '../consignment';
 import { captureCount, removeAdjustmentCountLine, resolveUnidentified } from '../count-capture';
 import { createCustomer, deactivateCustomer, updateCustomer } from '../customers';
+import { recordAdvanceFiscalDocument, recordFiscalDocument, recordReturnFiscalDocument } from '../fiscal-results';
 import { recordInterSiteSettlement, voidInterSiteSettlement } from '../inter-site';
 import { approveTakeProducts, createInventoryTake } from '../inventory-takes';
 import { recordLandedCost, saveDraftLandedCost } from '../landed-costs';
 import { closeInitialLoad, createLocation, reopenInitialLoad, updateLocation } from '../locations';
+import { correctSalePaymentMethod } from '../payment-method-correction';
 import { createPriceList, setPriceListActive, updatePriceList } from '../price-lists';
 import { createProduct, updateProduct } from '../products';
 import { createPromotion, setPromotionActive } from '../promotions';
@@ -35,14 +44,16 @@ import { adjustReceiptLineQuantity } from '../receipt-corrections';
 import { recordIncompleteReceipt, saveDraftReceipt } from '../receipts';
 import { recordCustomerPayment } from '../receivables';
 import { deleteReorderDraft, saveReorderDraft, setReorderRule } from '../reorder-rules';
+import { devolverVenta } from '../returns';
+import { rebuildSaleRevaluation } from '../revaluation';
 import { createSale, updateOpenSaleItems } from '../sales';
 import { assignLocationToSite, createSite, deactivateSite, updateSite } from '../sites';
-import { recordStockExit } from '../stock-entries';
+import { recordStockEntry, recordStockExit } from '../stock-entries';
 import { createSupplierInvoice, unmatchReceiptFromInvoice } from '../supplier-invoices';
 import { createSupplier, updateSupplier } from '../suppliers';
 import { updatePolicies } from '../tenant-config';
 import { receiveTransfer } from '../transfer-arrivals';
-import { shipTransfer } from '../transfers';
+import { recordDispatchGuide, shipTransfer, transferStock } from '../transfers';
 import { voidSale } from '../void-sale';
 import { projectEvent } from './project-event';
 
@@ -182,6 +193,8 @@ async function moveAndCount(shop: TestShop, productId: string, elsewhere: string
   const sheet = await captureCount(shop, { ...stocker, takeId, items: counted(31), unidentified });
   const corrected = { ...stocker, adjustmentId: sheet.adjustmentId };
   const { items } = await captureCount(shop, { ...corrected, takeId, items: counted(5) });
+  const first = { lineId: items[0]?.countLines?.[0]?.lineId, quantity: 30, conversionFactor: 1 };
+  await captureCount(shop, { ...corrected, takeId, items: [{ productId, countLines: [first] }] });
   await removeAdjustmentCountLine(shop, { ...corrected, lineId: items[0]?.countLines?.at(-1)?.lineId ?? '' });
   const lineId = sheet.unidentified?.[0]?.lineId ?? '';
   await resolveUnidentified(shop, { ...who, adjustmentId: sheet.adjustmentId, lineId, discardReason: 'Muestra' });
@@ -232,4 +245,56 @@ it('a till that only hears of it ends with the records of the till that did it',
   const expected = await next(till);
   expect(Math.min(...expected)).toBeGreaterThan(1);
   expect(await next(listener)).toEqual(expected);
+});
+
+it('and so does what comes later: corrections, the answers of others, consigned goods', async () => {
+  const till = await createTestShop({ clock, config: { paymentPolicy: 'partial_allowed' } });
+  const who = as(till);
+  const goods = { baseUnitCode: 'NIU', salePrice: 10, name: 'Cola' };
+  const { productId } = await createProduct(till, { ...who, ...goods });
+  const place = { productId, locationId: 'tienda' };
+  for (const unitCost of [1, 3]) await recordStockEntry(till, { ...who, ...place, quantity: 10, unitCost });
+  await openCashSession(till, { ...who, openingAmount: 0 });
+
+  const { saleId } = await sell(till, [units(productId, 3)]);
+  await correctSalePaymentMethod(till, { ...who, saleId, paymentIndex: 0, methodCode: 'card', reason: 'Era tarjeta' });
+  const answer = { status: 'accepted', emittedAt: clock.nowISO() } as const;
+  const fiscal = { tipo: 'boleta', serie: 'B001', numero: '7', ...answer } as const;
+  await recordFiscalDocument(till, { ...who, saleId, fiscal });
+  const lines = [{ saleLineIndex: 0, quantity: 1, reasonCode: 'changed_mind' }] as const;
+  const refunds = [{ methodCode: 'cash', amount: 10 }];
+  const { returnId } = await devolverVenta(till, { ...who, saleId, lines: [...lines], refunds });
+  const credit = { tipo: 'nota_credito', serie: 'BC01', numero: '2', ...answer } as const;
+  await recordReturnFiscalDocument(till, { ...who, returnId, fiscal: credit });
+
+  const layaway = await createSale(till, cart(till, [units(productId, 2)]));
+  const { advances = [] } = await addPaymentToSale(till, cash(till, layaway.saleId, 5));
+  const advance = { saleId: layaway.saleId, advanceId: advances[0]?.advanceId ?? '' };
+  await recordAdvanceFiscalDocument(till, { ...who, ...advance, fiscal: { ...fiscal, numero: '8' } });
+
+  const { agreementId } = await createConsignmentAgreement(till, {
+    ...who,
+    supplierName: 'Lima',
+    startsAt: '2026-01-01',
+  });
+  await receiveConsignmentStock(till, { ...who, ...place, agreementId, quantity: 5 });
+  await returnConsignmentStock(till, { ...who, ...place, agreementId, quantity: 2 });
+  const settled = [{ productId, quantity: 3, unitCost: 2 }];
+  await createConsignmentSettlement(till, { ...who, agreementId, lines: settled });
+  await closeConsignmentAgreement(till, { ...who, agreementId, endsAt: '2026-02-01' });
+
+  const road = { sourceLocationId: 'tienda', destinationLocationId: 'almacen' };
+  const { transferId } = await transferStock(till, { ...who, ...road, lines: [{ productId, quantity: 1 }] });
+  const guide = { serie: 'T001', numero: '4' };
+  await recordDispatchGuide(till, { ...who, transferId, guide });
+  await till.configure({ costMethod: 'AVG' });
+  expect(await rebuildSaleRevaluation(till, who)).toMatchObject({ changed: 1 });
+
+  const listener = await createTestShop({ clock, terminalId: 'till-2' });
+  const statuses = await hear(listener, await told(till));
+  expect(companyRecords(listener)).toEqual(companyRecords(till));
+  expect(await listener.revaluationAuditStore.listRevaluationSaleDiffs('shop')).toEqual(
+    await till.revaluationAuditStore.listRevaluationSaleDiffs('shop'),
+  );
+  expect([...statuses].filter(([, status]) => status !== 'applied')).toEqual([]);
 });

@@ -1,8 +1,7 @@
+import { isSystemLocation } from '../../../core/domain/location-model';
 import type { LocationReadModel } from '../../../core/types/locations';
 import { ensureInvoicingLocation } from '../../../core/use-cases/locations';
 import { type CoreService, UNBOUND_LOCATION } from './core-service';
-
-const SYSTEM_LOCATIONS = ['transit', 'damaged'];
 
 /** Ties the terminal to the location it had, else to the first that can sell. */
 export async function resolveBoundLocation(service: CoreService) {
@@ -13,9 +12,8 @@ export async function resolveBoundLocation(service: CoreService) {
       error instanceof Error ? error.message : error,
     ),
   );
-  const locations = (await core.readModelStore.listLocations(service.tenantId, false)).filter(
-    (location) => !SYSTEM_LOCATIONS.includes(location.type),
-  );
+  const active = await core.readModelStore.listLocations(service.tenantId);
+  const locations = active.filter((location) => !isSystemLocation(location));
   const settings = service.settingsStore.read();
   const wanted = service.workspace === 'practice' ? settings?.practiceLocationId : settings?.locationId;
   const bound = locations.find((location) => location.locationId === wanted) ?? locations[0];
@@ -23,15 +21,15 @@ export async function resolveBoundLocation(service: CoreService) {
   if (bound && bound.locationId !== wanted) persistBoundLocation(service, bound.locationId);
 }
 
-export function persistBoundLocation(service: CoreService, locationId: string) {
+function persistBoundLocation(service: CoreService, locationId: string) {
   service.settingsStore.merge(service.workspace === 'practice' ? { practiceLocationId: locationId } : { locationId });
 }
 
 /** The first location of a terminal that has none becomes its own. */
-export function bindFirstLocation(service: CoreService, { locationId, active }: LocationReadModel) {
-  if (service.locationId || !active) return;
-  service.locationId = locationId;
-  persistBoundLocation(service, locationId);
+export function bindFirstLocation(service: CoreService, location: LocationReadModel) {
+  if (service.locationId || !location.active || isSystemLocation(location)) return;
+  service.locationId = location.locationId;
+  persistBoundLocation(service, location.locationId);
   service.raiseDataVersion();
 }
 
@@ -40,7 +38,7 @@ export async function setTerminalLocation(service: CoreService, locationId: stri
   const location = await service.requireContext().readModelStore.getLocationById(locationId);
   if (!location || location.tenantId !== service.tenantId) throw new Error('Almacén no encontrado para este negocio.');
   if (!location.active) throw new Error('No se puede operar en un almacén inactivo.');
-  if (SYSTEM_LOCATIONS.includes(location.type)) {
+  if (isSystemLocation(location)) {
     throw new Error(`«${location.name}» es una ubicación del sistema: no se puede atender desde ahí.`);
   }
   service.locationId = locationId;

@@ -33,17 +33,21 @@ export async function listCashiers(service: CoreService): Promise<CashierAdminRo
   const connection = backendConnectionOf(service.settingsStore.read());
   if (!connection) return null;
   const answer = await askBackend(connection, '/v1/tenant/cashiers/manage').catch(() => null);
-  if (!answer || answer.status >= 500) {
-    const known = service.cashierCache.read();
-    // An empty list would read as "this business has no workers yet" and offer to create its owner.
-    if (known.length === 0) throw new Error(NO_SERVER);
-    return known.map(({ pinHash: _, ...worker }) => ({ ...worker, email: null }));
+  if (answer && !answer.ok && answer.status < 500) {
+    throw new Error(withStatus('No se pudo listar cajeros', answer.status));
   }
-  if (!answer.ok) throw new Error(withStatus('No se pudo listar cajeros', answer.status));
-  const body: unknown = await answer.json();
-  const rows = isRecord(body) && Array.isArray(body.cashiers) ? body.cashiers.filter(isRecord).map(rowFromBackend) : [];
+  const body: unknown = answer?.ok ? await answer.json().catch(() => null) : null;
+  if (!isRecord(body) || !Array.isArray(body.cashiers)) return knownCashiers(service);
+  const rows = body.cashiers.filter(isRecord).map(rowFromBackend);
   for (const { cashierId, name } of rows) service.cashierNames.set(cashierId, name);
   return rows;
+}
+
+function knownCashiers({ cashierCache }: CoreService): CashierAdminRow[] {
+  const known = cashierCache.read();
+  // An empty list would read as "this business has no workers yet" and offer to create its owner.
+  if (known.length === 0) throw new Error(NO_SERVER);
+  return known.map(({ pinHash: _, ...worker }) => ({ ...worker, email: null }));
 }
 
 /** One change of the workers' records: what it is called, what it sends and what the server's refusals mean. */
@@ -89,15 +93,18 @@ const pathOf = (cashierId: string, what: string) => `/v1/tenant/cashiers/${encod
  */
 async function requireAdmin(service: CoreService) {
   if (!service.activeWorker && (await listCashiers(service))?.length === 0) return;
-  requireMinimumRole(service.actor, 'admin');
+  requireMinimumRole(await service.commandActor(), 'admin');
 }
 
 /** Nobody sets the PIN or the password of somebody above them, and then signs in as that person. */
 async function requireRankOf(service: CoreService, cashierId: string) {
-  requireMinimumRole(service.actor, 'supervisor');
-  const target = (await listCashiers(service))?.find((worker) => worker.cashierId === cashierId);
+  const actor = await service.commandActor();
+  requireMinimumRole(actor, 'supervisor');
+  const workers = await listCashiers(service);
+  if (!workers) return; // nothing can be sent either, and that is what the worker is told
+  const target = workers.find((worker) => worker.cashierId === cashierId);
   if (!target) throw new DomainError('Ese cajero no existe en este negocio.');
-  if (!roleReaches(service.actor.role, target.role)) requireMinimumRole(service.actor, target.role);
+  if (!roleReaches(actor.role, target.role)) requireMinimumRole(actor, target.role);
 }
 
 export async function createCashier(service: CoreService, worker: CreateCashierRequest): Promise<CashierAdminRow> {
@@ -203,7 +210,7 @@ export async function setCashierHorario(service: CoreService, cashierId: string,
 }
 
 export async function habilitarCashierHoy(service: CoreService, cashierId: string, hasta: string | null) {
-  requireMinimumRole(service.actor, 'supervisor');
+  requireMinimumRole(await service.commandActor(), 'supervisor');
   await send(service, {
     action: 'habilitar por hoy',
     path: pathOf(cashierId, 'habilitar-hoy'),

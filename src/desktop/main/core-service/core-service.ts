@@ -153,7 +153,16 @@ export class CoreService {
     } catch (error) {
       console.error('[CoreService] INIT ERROR:', error);
       this.initError = error instanceof Error ? error.message : String(error);
+      if (!this.isInitialized) this.closeDatabase();
     }
+  }
+
+  /** After a start that failed halfway nobody works on; the next one opens it anew. */
+  private closeDatabase() {
+    this.sqlite?.db.close();
+    this.sqlite = null;
+    this.context = null;
+    this.maestroLocal = null;
   }
 
   /** The terminal closes: nothing runs on behind it. */

@@ -6,19 +6,28 @@ import type { ReturnsReport } from '../../../core/types/returns';
 import { listAlerts } from '../../../core/use-cases/alerts';
 import { getControlDeCaja } from '../../../core/use-cases/cash-control';
 import { getComprobantesReport } from '../../../core/use-cases/fiscal-report';
+import { getInterSiteAccount } from '../../../core/use-cases/inter-site';
 import { getProfitability } from '../../../core/use-cases/profitability';
+import { buildPromotionReport, listPromotionSales } from '../../../core/use-cases/promotions';
+import { getReorderSuggestions } from '../../../core/use-cases/reorder-suggestions';
+import { getStoreRestockControl } from '../../../core/use-cases/restock-control';
 import { listReturns } from '../../../core/use-cases/sale-lists';
 import type { CoreService } from './core-service';
 
 /** Reads that go through years of records. In the terminal's own thread they would keep the queue at the till waiting. */
-export const HEAVY_READS = {
+const HEAVY_READS = {
   getProfitability,
   getComprobantesReport,
   getControlDeCaja,
   getReturnsReport: async (core: CoreContext, tenantId: string): Promise<ReturnsReport> =>
     computeReturnsReport(await core.readModelStore.listSaleReturns(tenantId)),
   listReturns,
+  buildPromotionReport,
+  listPromotionSales,
   listAlerts,
+  getReorderSuggestions,
+  getStoreRestockControl,
+  getInterSiteAccount,
 };
 
 type HeavyReads = typeof HEAVY_READS;

@@ -5,7 +5,7 @@ import shapes, { type Shape } from 'virtual:request-shapes';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { OPERATIONS, type OperationName, pack } from '../../../core/types/operations';
 import { ensureTenantConfig } from '../../../core/use-cases/tenant-config';
-import { type Known, makeBusyCompany } from '../testing/busy-company';
+import { type Known, makeBusyCompany, recordsFor } from '../testing/busy-company';
 import { usualValue, variations } from '../testing/requests';
 import { registerCoreIpc } from './channels';
 import { CoreService } from './core-service';
@@ -20,26 +20,6 @@ import { coreOperations } from './index';
 const OWN = 'tenant-demo';
 const OTHER = 'ajena';
 const NAMES = Object.keys(OPERATIONS) as OperationName[];
-
-/** Which of several records of its kind an operation can still change. */
-const FITTING: { [Name in OperationName]?: Known } = {
-  updateOpenSaleItems: { saleId: 'heldSaleId' },
-  addPayment: { saleId: 'heldSaleId' },
-  extendLayaway: { saleId: 'layawaySaleId' },
-  devolverVenta: { saleId: 'deliveredSaleId' },
-  corregirVenta: { saleId: 'deliveredSaleId' },
-  finalizeDraftReceipt: { purchaseId: 'draftPurchaseId' },
-  discardDraftReceipt: { purchaseId: 'draftPurchaseId' },
-  approveReceipt: { purchaseId: 'incompletePurchaseId' },
-  completePurchase: { purchaseId: 'incompletePurchaseId' },
-  updateIncompletePurchaseSupplier: { purchaseId: 'incompletePurchaseId' },
-  addIncompleteReceiptItem: { purchaseId: 'incompletePurchaseId' },
-  updateReceivedPurchaseItemCost: { purchaseId: 'incompletePurchaseId' },
-  adjustReceiptLineQuantity: { purchaseId: 'incompletePurchaseId' },
-  addAdjustmentCountLines: { adjustmentId: 'countId' },
-  removeAdjustmentCountLine: { adjustmentId: 'countId' },
-  setCountLineTraces: { adjustmentId: 'countId' },
-};
 
 let folder: string;
 let service: CoreService;
@@ -110,6 +90,8 @@ interface Outcome {
   events: { tenant_id: string; actor_id: string; terminal_id: string }[];
   /** All that came of it, as one text. */
   traces: string;
+  /** How often the open screens were told to read their data again. */
+  raised: number;
 }
 
 class TakenBack extends Error {}
@@ -122,7 +104,7 @@ async function ask(name: OperationName, payload: string | undefined): Promise<Ou
   const db = database();
   const changes = db.prepare<[], number>('SELECT total_changes()').pluck();
   const latest = db.prepare<[], number>('SELECT max(rowid) FROM core_events').pluck();
-  const outcome: Outcome = { written: 0, events: [], traces: '' };
+  const outcome: Outcome = { written: 0, events: [], traces: '', raised: 0 };
   const transaction = service.requireContext().transactionManager.runInTransaction(async () => {
     const before = changes.get() ?? 0;
     const lastEvent = latest.get();
@@ -143,17 +125,13 @@ async function ask(name: OperationName, payload: string | undefined): Promise<Ou
     throw new TakenBack();
   });
   await expect(transaction).rejects.toThrow(TakenBack);
+  outcome.raised = service.dataVersion - (atFirst.dataVersion ?? 0);
   Object.assign(service, atFirst);
   return outcome;
 }
 
-const recordsFor = (name: OperationName): Known => {
-  const chosen = Object.entries(FITTING[name] ?? {}).map(([field, record]) => [field, own[record] ?? '']);
-  return { ...own, ...Object.fromEntries(chosen) };
-};
-
 const usualRequest = (name: OperationName) =>
-  Object.entries(shapes[name]).map(([argument, shape]) => usualValue(shape, argument, recordsFor(name)));
+  Object.entries(shapes[name]).map(([argument, shape]) => usualValue(shape, argument, recordsFor(name, own)));
 
 const packed = (name: OperationName, args: unknown[]) => JSON.stringify(pack(OPERATIONS[name], args));
 
@@ -161,7 +139,7 @@ const packed = (name: OperationName, args: unknown[]) => JSON.stringify(pack(OPE
 function* requests(name: OperationName, othersFor: (place: Shape, field: string) => Iterable<unknown>) {
   const usual = usualRequest(name);
   for (const [position, [argument, shape]] of Object.entries(shapes[name]).entries()) {
-    for (const value of variations(shape, argument, recordsFor(name), othersFor)) {
+    for (const value of variations(shape, argument, recordsFor(name, own), othersFor)) {
       yield packed(name, usual.with(position, value));
     }
   }
@@ -195,6 +173,56 @@ it('does what a screen asks for', async () => {
   }
   // The rest needs a server or a record in another state.
   expect(refused.length, refused.join('\n')).toBeLessThan(NAMES.length / 4);
+});
+
+/** What other open screens show; those of a sale, a return or a purchase tell the others by themselves. */
+const SHOWN_ELSEWHERE = new Set<OperationName>([
+  'createPriceList',
+  'updatePriceList',
+  'setPriceListActive',
+  'createPromotion',
+  'updatePromotion',
+  'setPromotionActive',
+  'correctPaymentMethod',
+  'createAdjustment',
+  'approveAdjustment',
+  'rejectAdjustment',
+  'requestRecount',
+  'submitAdjustment',
+  'addAdjustmentCountLines',
+  'removeAdjustmentCountLine',
+  'setCountLineTraces',
+  'captureCount',
+  'resolveUnidentified',
+  'createInventoryTake',
+  'approveTakeProducts',
+  'closeInventoryTake',
+  'closeInitialLoad',
+  'reopenInitialLoad',
+  'transferStock',
+  'shipTransfer',
+  'receiveTransfer',
+  'cancelTransfer',
+  'recordQuickPurchase',
+  'createSupplierInvoice',
+  'matchReceiptToInvoice',
+  'unmatchReceiptFromInvoice',
+  'cancelSupplierInvoice',
+  'approveInvoiceDiscrepancy',
+  'resolveSupplierReturn',
+  'assignLocationToSite',
+  'setTerminalLocation',
+  'updatePaymentMethods',
+  'updatePolicies',
+  'updateBusinessProfile',
+  'markNotificationRead',
+]);
+
+it('has the open screens read their data again after these changes alone', async () => {
+  for (const name of NAMES) {
+    const { error, raised } = await ask(name, packed(name, usualRequest(name)));
+    expect(raised, name).toBe(!error && SHOWN_ELSEWHERE.has(name) ? 1 : 0);
+  }
 });
 
 it('refuses every value of a wrong kind, at every place of every request', async () => {

@@ -32,10 +32,11 @@ export const setWorkspace = (service: CoreService, workspace: Workspace) =>
     if (workspace === 'practice' && !service.practiceEnabled) {
       throw new Error('La empresa de práctica está desactivada en Configuración.');
     }
+    const core = service.requireContext();
     service.workspace = workspace;
     service.tenantId = tenantForWorkspace(service.realTenantId, workspace);
     service.settingsStore.merge({ workspace });
-    await ensureTenantConfig(service.requireContext(), service.tenantId);
+    await ensureTenantConfig(core, service.tenantId);
     await service.reloadPaymentMethods();
     await resolveBoundLocation(service);
     service.raiseDataVersion();
@@ -103,20 +104,9 @@ async function seedPractice(service: CoreService): Promise<{ productos: number }
 /** Deletes all that the practice company has in this terminal's file, and nothing else. */
 async function wipePractice(service: CoreService) {
   const core = service.requireContext();
-  const db = service.sqlite?.db;
-  if (!db) throw new Error('Núcleo no inicializado.');
   const tenantId = practiceTenantOf(service);
   if (!tenantId.endsWith('-practica')) throw new Error(`No es una empresa de práctica: ${tenantId}`);
-  const tables = db
-    .prepare<[], { name: string }>(
-      `SELECT name FROM sqlite_schema AS made
-       WHERE type = 'table' AND name GLOB 'core_*'
-         AND EXISTS (SELECT 1 FROM pragma_table_info(made.name) WHERE pragma_table_info.name = 'tenant_id')`,
-    )
-    .all();
-  await core.transactionManager.runInTransaction(async () => {
-    for (const { name } of tables) db.prepare(`DELETE FROM "${name}" WHERE tenant_id = ?`).run(tenantId);
-  });
+  await service.sqlite?.eraseCompany(tenantId);
   service.settingsStore.merge({ practiceLocationId: UNBOUND_LOCATION });
   service.locationId = UNBOUND_LOCATION;
   await ensureTenantConfig(core, tenantId);

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { hashSecret } from '../../../core/use-cases/pin';
 import { startTestBackend, type TestBackend } from '../testing/backend';
 import { makeBusyCompany } from '../testing/busy-company';
+import { soon } from '../testing/soon';
 import { CoreService } from './core-service';
 import { coreOperations } from './index';
 
@@ -46,7 +47,7 @@ it('PINs, passwords and the token reach no log, no event, no fingerprint and no 
   service.currentRole = 'admin';
   const core = coreOperations(service);
   const { siteId = '', productId = '' } = await makeBusyCompany(core, 'bodega');
-  await vi.waitUntil(() => service.cashierCache.find('ana'));
+  await soon(() => service.cashierCache.find('ana'));
 
   const lines = [{ productId, quantity: 1 }];
   const round = (pin: string) => ({

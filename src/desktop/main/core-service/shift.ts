@@ -1,10 +1,10 @@
-import { buildEventFactory } from '../../../core/domain/events';
 import { esEncargado } from '../../../core/domain/roles';
 import type { CashTakeover, SignInResult } from '../../../core/types/workers';
+import { newEvent, record } from '../../../core/use-cases/frame';
 import { verifySecret } from '../../../core/use-cases/pin';
 import { askBackend } from './backend';
 import { type CashierCacheEntry, cashierFromBackend, listOf } from './cashier-cache';
-import type { CoreService } from './core-service';
+import type { ActiveWorker, CoreService } from './core-service';
 import { isRecord } from './json-file';
 import { type BackendConnection, backendConnectionOf } from './terminal-settings';
 
@@ -24,10 +24,10 @@ const loginEnServidor = (connection: BackendConnection, cashierId: string, pin: 
     timeoutMs,
   });
 
+/** Null when the line broke off in the middle, or something else than the server answered. */
 async function cashierInAnswer(answer: Response) {
-  const body: unknown = await answer.json();
-  if (!isRecord(body) || !isRecord(body.cashier)) throw new Error('El servidor respondió sin el cajero.');
-  return cashierFromBackend(body.cashier);
+  const body: unknown = await answer.json().catch(() => null);
+  return isRecord(body) && isRecord(body.cashier) && body.cashier.cashier_id ? cashierFromBackend(body.cashier) : null;
 }
 
 const accepts = async (entry: CashierCacheEntry, pin: string) =>
@@ -54,7 +54,9 @@ async function signInWorkerOnline(service: CoreService, connection: BackendConne
   if (answer.status === 401) throw new Error(WRONG_PIN);
   if (answer.status === 403) throw new Error(INACTIVE);
   if (!answer.ok) throw new Error(`No se pudo iniciar turno (HTTP ${answer.status}).`);
-  const result = await enter(service, await cashierInAnswer(answer));
+  const cashier = await cashierInAnswer(answer);
+  if (!cashier) return signInWorkerOffline(service, cashierId, pin);
+  const result = await enter(service, cashier);
   void refreshCashierCache(service);
   return result;
 }
@@ -81,11 +83,12 @@ async function enter(service: CoreService, entry: CashierCacheEntry): Promise<Si
   return { userId, name, role, ...(takingOverCash ? { takingOverCash } : {}) };
 }
 
-function takeWorker(service: CoreService, entry: CashierCacheEntry) {
+/** With `shift`, the work session that is under way goes on. */
+function takeWorker(service: CoreService, entry: CashierCacheEntry, shift?: ActiveWorker) {
   const { cashierId: userId, name, role, maxDiscountPct } = entry;
   service.cashierNames.set(userId, name);
   service.activeWorker = {
-    ...service.activeWorker,
+    ...shift,
     userId,
     name,
     role,
@@ -110,12 +113,11 @@ async function confirmarTurnoEnServidor(
       answer.status === 401
         ? `El PIN de ${worker.name} cambió: vuelve a entrar con el nuevo.`
         : `${worker.name} fue desactivado: no puede iniciar turno.`;
-    await recordClockOut(service);
-    leave(service);
+    await endShift(service);
   } else if (answer.ok) {
-    const cashier = await cashierInAnswer(answer).catch(() => null);
+    const cashier = await cashierInAnswer(answer);
     if (cashier && service.activeWorker?.userId === cashierId) {
-      takeWorker(service, cashier);
+      takeWorker(service, { ...cashier, cashierId }, service.activeWorker);
       service.emit();
     }
   } else {
@@ -128,6 +130,16 @@ function leave(service: CoreService) {
   service.activeWorker = null;
   service.confirmedAuthorizers.clear();
   service.emit();
+}
+
+/** The worker is gone before the clock-out is written, so that whoever signs in meanwhile stays. */
+async function endShift(service: CoreService) {
+  const worker = service.activeWorker;
+  leave(service);
+  if (worker?.workSessionId) {
+    const clockOutAt = service.requireContext().clock.nowISO();
+    await recordAttendance(service, worker, 'WorkerClockedOut', { clockOutAt });
+  }
 }
 
 /** The whole list at once: who is no longer in it can't sign in here any more. */
@@ -155,52 +167,28 @@ async function recordClockIn(service: CoreService) {
     Object.assign(worker, paused);
     return;
   }
-  const workSessionId = context.idGenerator.nextId();
-  const clockInTenantId = service.tenantId;
-  const stored = await recordAttendance(service, clockInTenantId, workSessionId, 'WorkerClockedIn', {
-    workSessionId,
-    cashierId: worker.userId,
-    name: worker.name,
-    clockInAt: context.clock.nowISO(),
-  });
-  if (stored) Object.assign(worker, { workSessionId, clockInTenantId });
-}
-
-async function recordClockOut(service: CoreService) {
-  const { context, activeWorker: worker } = service;
-  if (!context || !worker?.workSessionId) return;
-  const { workSessionId, clockInTenantId = service.tenantId } = worker;
-  await recordAttendance(service, clockInTenantId, workSessionId, 'WorkerClockedOut', {
-    workSessionId,
-    clockOutAt: context.clock.nowISO(),
-  });
+  const session = { workSessionId: context.idGenerator.nextId(), clockInTenantId: service.tenantId };
+  const { userId: cashierId, name } = worker;
+  const clockedIn = { cashierId, name, clockInAt: context.clock.nowISO() };
+  const isStored = await recordAttendance(service, { ...worker, ...session }, 'WorkerClockedIn', clockedIn);
+  if (isStored) Object.assign(worker, session);
 }
 
 /** Attendance never keeps a worker from the till: a failure is swallowed. */
 async function recordAttendance(
   service: CoreService,
-  tenantId: string,
-  workSessionId: string,
+  { userId, role, workSessionId = '', clockInTenantId: tenantId = service.tenantId }: ActiveWorker,
   type: 'WorkerClockedIn' | 'WorkerClockedOut',
-  payload: Record<string, string>,
+  told: Record<string, string>,
 ) {
   const core = service.requireContext();
-  const event = buildEventFactory(
-    core.idGenerator,
-    core.clock,
-  )({
-    aggregateId: workSessionId,
-    aggregateType: 'work_session',
-    type,
-    payload,
-    actor: { ...service.actor, tenantId },
-    terminalId: service.terminalId,
-  });
+  const event = newEvent(
+    core,
+    { actor: { tenantId, userId, role }, terminalId: service.terminalId },
+    { aggregateId: workSessionId, aggregateType: 'work_session', type, payload: { workSessionId, ...told } },
+  );
   try {
-    await core.transactionManager.runInTransaction(async () => {
-      await core.eventStore.append([event]);
-      await core.syncQueue.enqueue([event]);
-    });
+    await record(core, [event], async () => undefined);
     return true;
   } catch {
     return false;
@@ -210,10 +198,10 @@ async function recordAttendance(
 /** A short hand-off: the till stays open and the work session goes on when the same worker comes back. */
 export async function lockWorker(service: CoreService) {
   const worker = service.activeWorker;
-  if (worker) {
-    const { workSessionId, clockInTenantId } = worker;
-    service.enPausa.set(worker.userId, { workSessionId, clockInTenantId });
-  }
+  // Without workers nobody could open the screen again.
+  if (!worker) return;
+  const { userId, workSessionId, clockInTenantId } = worker;
+  service.enPausa.set(userId, { workSessionId, clockInTenantId });
   service.pantallaBloqueada = true;
   leave(service);
 }
@@ -226,8 +214,7 @@ export async function signOutWorker(service: CoreService) {
       throw new Error('Tienes la caja abierta. Ciérrala (arqueo) en "Caja" antes de cerrar el turno.');
     }
   }
-  await recordClockOut(service);
-  leave(service);
+  await endShift(service);
 }
 
 const openCashSession = (service: CoreService) =>

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { companyRecords } from '../../../core/testing/company-records';
 import { type Line, startTestBackend, type TestBackend } from '../testing/backend';
+import { soon } from '../testing/soon';
 import { CoreService } from './core-service';
 import { coreOperations } from './index';
 
@@ -57,7 +58,7 @@ async function hasHeardAll(terminal: CoreService) {
 async function exchange(terminals: CoreService[]) {
   for (let round = 0; round < 200; round++) {
     vi.advanceTimersByTime(15_000);
-    await vi.waitUntil(() => !terminals.some(isBusy), { interval: 1 });
+    await soon(() => !terminals.some(isBusy));
     if ((await Promise.all(terminals.map(hasHeardAll))).every(Boolean)) return;
   }
   expect.unreachable('The terminals never came to rest.');
@@ -105,7 +106,7 @@ it('two terminals that worked apart agree once a bad line let everything through
   // The second terminal finds its shop, its location and its series in what the first one did.
   const second = await connect('caja-dos');
   await exchange([first, second]);
-  await vi.waitUntil(() => second.terminalSeries === '02');
+  await soon(() => second.terminalSeries === '02');
   expect(second.locationId).toBe(first.locationId);
 
   backend.line = () => 'drops the answer';
@@ -129,7 +130,7 @@ it('two terminals that worked apart agree once a bad line let everything through
   backend.line = badLine();
   backend.pageSize = 5;
   vi.advanceTimersByTime(15_000);
-  await vi.waitUntil(() => !isBusy(second), { interval: 1 });
+  await soon(() => !isBusy(second));
   stop(second);
   const again = await start('caja-dos');
   await exchange([first, again]);

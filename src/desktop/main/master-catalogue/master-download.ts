@@ -13,7 +13,7 @@ const isCard = (received: unknown): received is DownloadedCard =>
   );
 
 /** Downloads what changed since the last card applied. What has arrived stays when the line breaks. */
-export async function sincronizarMaestro(
+async function sincronizarMaestro(
   copy: MaestroLocal,
   connection: BackendConnection,
   { paginas = 100, señal }: { paginas?: number; señal?: AbortSignal } = {},

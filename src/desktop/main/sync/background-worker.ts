@@ -3,7 +3,7 @@ import type { SyncState } from '../../../core/types/snapshot';
 const OFFLINE = ['fetch failed', 'failed to fetch', 'econnrefused', 'enotfound', 'network error', 'socket hang up'];
 
 /** A failure as the user reads it: a line that is down is no fault, and nothing is lost. */
-export function syncErrorMessage(error: unknown) {
+function syncErrorMessage(error: unknown) {
   const message = error instanceof Error ? error.message : String(error);
   return OFFLINE.some((sign) => message.toLowerCase().includes(sign))
     ? 'Sin conexión con el servidor. Las ventas se siguen registrando y se envían solas al volver la conexión.'
@@ -21,7 +21,7 @@ export abstract class BackgroundWorker<State extends SyncState> {
 
   constructor(
     private readonly name: string,
-    private state: State,
+    protected state: State,
   ) {}
 
   /** Answers what changed in the state. */

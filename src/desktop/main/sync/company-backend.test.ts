@@ -8,6 +8,7 @@ import { CoreService } from '../core-service/core-service';
 import { fiscal } from '../core-service/operations/fiscal';
 import { master } from '../core-service/operations/master';
 import { startTestBackend, type TestBackend } from '../testing/backend';
+import { soon } from '../testing/soon';
 import { cotizacionPdf } from './quotation-pdf';
 import { terminalIdOf } from './synchronisation';
 
@@ -119,7 +120,7 @@ it('brings what the other tills did onto the open screens, and its own settings 
     ),
   ];
   const service = await startTerminal();
-  await vi.waitFor(() => expect(service.paymentMethods).toEqual([method]));
+  await soon(() => expect(service.paymentMethods).toEqual([method]));
   expect(service.getSnapshot()).toMatchObject({ syncMode: 'active', terminalId: 't-abcdefgh', tenantId: TENANT });
   expect(service.pullSyncState).toMatchObject({ status: 'idle', lastNewCount: 2 });
   expect(service.dataVersion).toBeGreaterThan(0);
@@ -131,7 +132,7 @@ describe('fiscal series', () => {
     backend.answers['/v1/fiscal/series'] = () => series(120);
     const service = await startTerminal({ workspace: 'practice' });
     const { listSeriesFiscales, fiscalPortalUrl, fiscalInvoicingEnabled } = fiscal(service);
-    await vi.waitFor(async () => expect(await fiscalInvoicingEnabled()).toBe(true));
+    await soon(async () => expect(await fiscalInvoicingEnabled()).toBe(true));
     expect((await listSeriesFiscales()).map(({ serie }) => serie)).toEqual(['B001', 'T001']);
     expect(await fiscalPortalUrl()).toBe('https://facturas.example/consulta');
     expect(await nextBoleta(service)).toBe(121);
@@ -150,7 +151,7 @@ describe('fiscal series', () => {
     const service = await startTerminal();
     const { readModelStore, tenantConfigStore } = service.requireContext();
     const profile = async () => (await tenantConfigStore.getByTenantId(TENANT))?.businessProfile;
-    await vi.waitFor(async () => {
+    await soon(async () => {
       expect(await profile()).toMatchObject({
         tradeName: 'Bodega Rosa',
         taxId: EMISOR.ruc,
@@ -173,7 +174,7 @@ it('remembers the tables of detracción over a restart', async () => {
   };
   backend.answers['/v1/fiscal/series'] = () => series(1, { detracciones });
   const service = await startTerminal();
-  await vi.waitFor(async () => expect(await fiscal(service).tablasDeDetraccion()).toMatchObject(detracciones));
+  await soon(async () => expect(await fiscal(service).tablasDeDetraccion()).toMatchObject(detracciones));
   service.close();
   expect(await fiscal(await startTerminal(offline)).tablasDeDetraccion()).toMatchObject(detracciones);
 });
@@ -275,7 +276,7 @@ it('downloads the master catalogue and then answers by itself', async () => {
   backend.answers['/v1/catalog/master/sync'] = () => ({ body: pages.shift() ?? { cards: [], complete: true } });
   const service = await startTerminal();
   const { estadoMaestroLocal, searchMasterProducts, lookupMasterProduct } = master(service);
-  await vi.waitFor(async () => expect(await estadoMaestroLocal()).toMatchObject({ modo: 'local', fichas: 3 }));
+  await soon(async () => expect(await estadoMaestroLocal()).toMatchObject({ modo: 'local', fichas: 3 }));
   expect(requestsTo('/v1/catalog/master/sync')[1]?.path).toBe(
     '/v1/catalog/master/sync?limit=2000&since=2026-7750000000002&since_gtin=7750000000002',
   );

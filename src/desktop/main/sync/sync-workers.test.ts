@@ -78,11 +78,12 @@ it('keeps what the backend did not acknowledge and offers it again', async () =>
     status: 'error',
     lastSyncAt: null,
     lastError: expect.stringContaining('Sin conexión con el servidor. Las ventas se siguen registrando'),
+    pendingCount: 2,
   });
   expect(await pending()).toBe(2);
   backend.line = () => 'good';
   await worker.runOnce();
-  expect(worker.getState()).toMatchObject({ status: 'idle', lastError: null, lastBatchSize: 2 });
+  expect(worker.getState()).toMatchObject({ status: 'idle', lastError: null, lastBatchSize: 2, pendingCount: 0 });
   expect(backend.events).toHaveLength(2);
 });
 

@@ -1,4 +1,4 @@
-import type { CoreOperations } from '../../../core/types/operations';
+import type { CoreOperations, OperationName } from '../../../core/types/operations';
 
 /** Ids and words by the name of the request's field in which they travel. */
 export type Known = Record<string, string>;
@@ -216,3 +216,29 @@ export async function makeBusyCompany(core: CoreOperations, mark: string): Promi
     notificationId: notification?.id ?? '',
   };
 }
+
+/** Which of several records of its kind an operation can still change. */
+const FITTING: { [Name in OperationName]?: Known } = {
+  updateOpenSaleItems: { saleId: 'heldSaleId' },
+  addPayment: { saleId: 'heldSaleId' },
+  extendLayaway: { saleId: 'layawaySaleId' },
+  devolverVenta: { saleId: 'deliveredSaleId' },
+  corregirVenta: { saleId: 'deliveredSaleId' },
+  finalizeDraftReceipt: { purchaseId: 'draftPurchaseId' },
+  discardDraftReceipt: { purchaseId: 'draftPurchaseId' },
+  approveReceipt: { purchaseId: 'incompletePurchaseId' },
+  completePurchase: { purchaseId: 'incompletePurchaseId' },
+  updateIncompletePurchaseSupplier: { purchaseId: 'incompletePurchaseId' },
+  addIncompleteReceiptItem: { purchaseId: 'incompletePurchaseId' },
+  updateReceivedPurchaseItemCost: { purchaseId: 'incompletePurchaseId' },
+  adjustReceiptLineQuantity: { purchaseId: 'incompletePurchaseId' },
+  addAdjustmentCountLines: { adjustmentId: 'countId' },
+  removeAdjustmentCountLine: { adjustmentId: 'countId' },
+  setCountLineTraces: { adjustmentId: 'countId' },
+};
+
+/** What a request of that operation can name so that it does something. */
+export const recordsFor = (name: OperationName, known: Known): Known => {
+  const chosen = Object.entries(FITTING[name] ?? {}).map(([field, record]) => [field, known[record] ?? '']);
+  return { ...known, ...Object.fromEntries(chosen) };
+};

@@ -59,6 +59,7 @@ it.each([
   [{ amount: '' }, 'El monto debe ser mayor a cero.'],
   [{ amount: '5', reason: ' ' }, 'El motivo es obligatorio.'],
   [{ amount: '5', reason: 'Caja chica', method: 'wallet_yape' }, 'Falta el número de operación.'],
+  [{ type: 'out', amount: '5', reason: 'Pago', payee: 'po:paid' }, 'No se pudo resolver el proveedor de esa orden.'],
   [{ concept: 'envases', quantity: '2.5' }, 'La cantidad de envases tiene que ser un número entero mayor a cero.'],
   [{ concept: 'envases', container: 'barril' }, 'Elige el tipo de envase.'],
 ] as const)('sends nothing with %j', async (fields, message) => {

@@ -62,9 +62,8 @@ export function useCashMovement(sessionId: () => string, containers: Containers,
   );
 
   const payees = shallowRef<Payee[]>([]);
-  const payee = computed(() =>
-    form.type === 'out' && !ofContainers.value ? payees.value.find(({ value }) => value === form.payee) : undefined,
-  );
+  const takesPayee = computed(() => form.type === 'out' && !ofContainers.value);
+  const payee = computed(() => (takesPayee.value ? payees.value.find(({ value }) => value === form.payee) : undefined));
   // Only who takes money out chooses to whom it goes.
   watch(
     () => isOpen.value && form.type === 'out',
@@ -112,6 +111,8 @@ export function useCashMovement(sessionId: () => string, containers: Containers,
       }
     }
     if (!(Number.isFinite(amount.value) && amount.value > 0)) return 'El monto debe ser mayor a cero.';
+    // Paid meanwhile from another till: as a plain expense it would be paid twice.
+    if (takesPayee.value && form.payee && !payee.value) return 'No se pudo resolver el proveedor de esa orden.';
     if (!payee.value && !ofContainers.value && !form.reason.trim()) return 'El motivo es obligatorio.';
     if (method.value?.requiresReference && !form.reference.trim()) return 'Falta el número de operación.';
     return undefined;

@@ -18,8 +18,8 @@ export function invoiceDataOf({ customer, occasional, sale }: SaleDraft): Invoic
   const address = sale?.customerSnapshot?.address || buyer.address || '';
   return {
     address,
-    // The district belongs to the customer's own address, not to one that the sale kept.
-    addressUbigeo: address === customer?.address ? customer.addressUbigeo : undefined,
+    // The district belongs to the buyer's own address, not to one that the sale kept.
+    addressUbigeo: address === buyer.address ? buyer.addressUbigeo : undefined,
     deliveryAddresses: customer?.deliveryAddresses ?? [],
     guardable: customer !== undefined,
   };

@@ -1,4 +1,4 @@
-import { type InjectionKey, inject, shallowReactive } from 'vue';
+import { shallowReactive } from 'vue';
 import { roundMoney } from '../../../core/domain/rounding';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
@@ -115,14 +115,6 @@ export const advancePaid = ({ editingPayments }: SaleDraft) =>
 
 /** A layaway with an advance: its documents name its lines and its goods are set aside, so the lines stay. */
 export const isFrozen = (draft: SaleDraft) => advancePaid(draft) > 0;
-
-export const SALE_DRAFT_KEY: InjectionKey<SaleDraft> = Symbol('sale-draft');
-
-export function useSaleDraft(): SaleDraft {
-  const draft = inject(SALE_DRAFT_KEY);
-  if (!draft) throw new Error('Esta pantalla va dentro de una pestaña de venta.');
-  return draft;
-}
 
 /** A product as it enters a cart. The cart prices it, unless `fields` brings a locked price. */
 export function cartLineOf(

@@ -1,13 +1,16 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { promotion } from '../../../core/testing/promotions';
 import { stockProduct } from '../../../core/testing/selling';
+import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
 import { usePromptState } from '../../composables/usePrompt';
 import { cartLineOf } from './sale-draft';
 import type { SaleTab } from './sale-tab';
 import { openSaleWindow } from './testing';
 
-const { shop, worker, tabs, push, settle, openSale } = await openSaleWindow();
+const { shop, worker, tabs, push, settle, openSale } = await openSaleWindow(undefined, {
+  updateCustomer: (changes) => ({ ...customer('ana'), ...(changes as Partial<CustomerReadModel>) }),
+});
 const store = shop.readModelStore;
 await stockProduct(shop, 'arroz', 500);
 await stockProduct(shop, 'regalo', 5, { presentations: [{ unitCode: 'NIU', conversionFactor: 1, salePrice: 0 }] });
@@ -18,6 +21,10 @@ async function product(productId: string): Promise<ProductReadModel> {
   return found;
 }
 const arroz = await product('arroz');
+function customer(customerId: string, fields: Partial<CustomerReadModel> = {}): CustomerReadModel {
+  const record = { tenantId: shop.tenantId, customerId, code: customerId, name: customerId };
+  return { ...record, active: true, createdAt: '', updatedAt: '', ...fields };
+}
 
 const put = (sale: SaleTab, quantity: number, fields = {}) => {
   sale.draft.cart = [...sale.draft.cart, cartLineOf(arroz, 0, quantity, fields)];
@@ -98,6 +105,44 @@ describe('a sale at the counter', () => {
     expect(sale.error).toBe('Elige un cliente para vender a crédito (F4).');
     expect((await storedSales()).length).toBe(before);
   });
+
+  it('lets only an administrator sell beyond a customer’s credit limit', async () => {
+    const ana = customer('ana', { creditLimit: 5 });
+    await store.saveCustomer(ana);
+    const sale = await openSale();
+    put(sale, 1);
+    sale.chooseCustomer(ana);
+    await sale.checkout();
+    const onCredit = { methodCode: 'credit', amount: 10, sinComprobante: true };
+    await sale.pay(onCredit);
+    expect(sale.error).toMatch('supera el límite del cliente');
+
+    worker.role = 'admin';
+    await push({ currentRole: 'admin' });
+    const paying = sale.pay(onCredit);
+    await settle();
+    expect(usePromptState()).toMatchObject({
+      open: true,
+      title: 'Límite de crédito',
+      confirmLabel: 'Autorizar la venta',
+    });
+    usePromptState().resolve?.('');
+    await paying;
+    expect([sale.error, sale.status]).toEqual(['', 'paid']);
+    await push({ currentRole: 'cashier' });
+  });
+
+  it('keeps a new place of delivery with its customer', async () => {
+    const ana = customer('ana', { deliveryAddresses: [{ address: 'Jr. Uno 1' }] });
+    await store.saveCustomer(ana);
+    const sale = await openSale();
+    put(sale, 1);
+    sale.chooseCustomer(ana);
+    await sale.checkout();
+    await sale.pay({ ...cash(10), deliveryLocation: { address: 'Jr. Dos 2' }, saveDeliveryAddress: true });
+    await settle();
+    expect(sale.draft.customer?.deliveryAddresses).toEqual([{ address: 'Jr. Uno 1' }, { address: 'Jr. Dos 2' }]);
+  });
 });
 
 it('holds a sale once after a supervisor’s approval, which ends with it', async () => {
@@ -139,7 +184,7 @@ describe('a held sale', () => {
       put(counter, 2, { originSiteId: 'norte', shipFromSiteId: 'norte' });
       counter.chooseOccasional({ name: 'Luz SAC', docNumber: '20554478812', address: 'Av. Lima 1' });
     });
-    expect(sale.draft.occasional).toEqual({ name: 'Luz SAC', docNumber: '20554478812' });
+    expect(sale.draft.occasional).toEqual({ name: 'Luz SAC', docNumber: '20554478812', address: 'Av. Lima 1' });
     put(sale, 1);
     await sale.checkout();
     expect(await store.getSaleById(held.saleId)).toMatchObject({
@@ -185,7 +230,7 @@ describe('a held sale', () => {
     const offer = promotion({ tenantId: shop.tenantId, endsAt: '2099-01-01', value: 50 });
     await change(() => store.savePromotion(offer));
     const sale = await openSale({ editSaleId: layaway.saleId });
-    expect([sale.frozen, sale.advancePaid, sale.total, sale.balance]).toEqual([true, 30, 100, 70]);
+    expect([sale.frozen, sale.advancePaid, sale.before, sale.total, sale.balance]).toEqual([true, 30, 100, 100, 70]);
     await sale.checkout();
     await sale.onVoid('El cliente se arrepintió');
     expect(await store.getSaleById(layaway.saleId)).toMatchObject({ status: 'voided' });
@@ -197,10 +242,6 @@ describe('the price list', () => {
   const list = (priceListId: string, adjustmentPct: number) => ({
     ...{ tenantId: shop.tenantId, priceListId, code: priceListId, name: priceListId, adjustmentPct },
     ...{ items: [], active: true, createdAt: '', updatedAt: '' },
-  });
-  const customer = (customerId: string, fields = {}) => ({
-    ...{ tenantId: shop.tenantId, customerId, code: customerId, name: customerId },
-    ...{ active: true, createdAt: '', updatedAt: '', ...fields },
   });
 
   it('is the order’s, else the one picked, else the customer’s; a pick ends with its customer or its sale', async () => {

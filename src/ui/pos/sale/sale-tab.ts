@@ -5,7 +5,7 @@ import { CONTROL_DE_CAJA_ACTIVO } from '../../composables/control-de-caja';
 import { useQuotationMode } from '../documents/quotations/useQuotationMode';
 import { invoiceDataOf } from './buyer';
 import { useCorreccionVenta } from './correction/useCorreccionVenta';
-import { newSaleDraft, SALE_DRAFT_KEY } from './sale-draft';
+import { newSaleDraft } from './sale-draft';
 import { useLineOrigin } from './shared/useLineOrigin';
 import { useRegistroDeBorrados } from './useRegistroDeBorrados';
 import { useSaleActions } from './useSaleActions';
@@ -67,18 +67,17 @@ function createSaleTab(quoteMode: boolean) {
 
 export type SaleTab = ReturnType<typeof createSaleTab>;
 
-const SALE_TAB_KEY: InjectionKey<SaleTab> = Symbol('sale-tab');
+const SALE_DRAFT_KEY: InjectionKey<SaleTab> = Symbol('sale-draft');
 
 /** For the tab's host. */
 export function provideSaleTab(quoteMode: boolean): SaleTab {
   const sale = createSaleTab(quoteMode);
-  provide(SALE_TAB_KEY, sale);
-  provide(SALE_DRAFT_KEY, sale.draft);
+  provide(SALE_DRAFT_KEY, sale);
   return sale;
 }
 
 export function useSaleTab(): SaleTab {
-  const sale = inject(SALE_TAB_KEY);
+  const sale = inject(SALE_DRAFT_KEY);
   if (!sale) throw new Error('Esta pantalla va dentro de una pestaña de venta.');
   return sale;
 }

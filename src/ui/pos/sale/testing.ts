@@ -4,6 +4,7 @@ import { openTestTill, cart as saleCommand } from '../../../core/testing/selling
 import { createTestShop, type TestShopOptions } from '../../../core/testing/shop';
 import type { Actor, RoleCode } from '../../../core/types/actor';
 import { addPaymentToSale } from '../../../core/use-cases/add-payment';
+import { listCatalogue } from '../../../core/use-cases/products';
 import { createQuotation, updateQuotation } from '../../../core/use-cases/quotations';
 import { getReceipt } from '../../../core/use-cases/receipt-detail';
 import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales';
@@ -35,8 +36,7 @@ export async function openSaleWindow(options?: TestShopOptions, answers?: Answer
 
   const window = await openTestWindow({
     getTenantConfig: async () => shop.configure({}),
-    catalogueRevision: () => Math.random(),
-    listProducts: () => store.listProducts(tenantId, true),
+    listCatalogue: (since) => listCatalogue(shop, tenantId, since as number | undefined),
     listCategories: () => store.listCategories(tenantId, true),
     listStockLevels: () => ({ complete: true, revision: 0, levels: {} }),
     listPromotions: () => store.listPromotions(tenantId),

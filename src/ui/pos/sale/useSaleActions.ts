@@ -289,7 +289,6 @@ export function useSaleActions({ draft, error, busy, total, priceList, authoriza
     finish,
     parked,
     reset,
-    notifySaleChange,
     saveQuotation,
   };
 }

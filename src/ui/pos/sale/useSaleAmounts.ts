@@ -23,6 +23,8 @@ export function useSaleAmounts(draft: SaleDraft, pricing: SalePricing) {
     frozen,
     advancePaid: computed(() => advancePaid(draft)),
     total,
+    /** The total before promotions. What a layaway cost before them is settled. */
+    before: computed(() => (frozen.value ? total.value : pricing.before)),
     /** 0 or less stands for paid, so it comes from a sale or is above 0 while the payment dialog is open. */
     balance,
     payments: computed(() => draft.sale?.payments ?? draft.editingPayments),

@@ -50,7 +50,7 @@ const verb = (quantity: number) => (quantity === 1 ? 'sale' : 'salen');
 
 type Money = (amount: number) => string;
 
-export function avisoOf(swap: PresentationSwap, money: Money): Aviso {
+function avisoOf(swap: PresentationSwap, money: Money): Aviso {
   const { kind, fromQuantity, fromUnitCode, toQuantity, toUnitCode, toFactor, remainderQuantity } = swap;
   const { missingQuantity, amountNow, amountSwapped, saving, extraCost } = swap;
   const from = phrase(fromQuantity, fromUnitCode);
@@ -88,7 +88,7 @@ const largerPacks = (line: CartLine, { presentations }: ProductReadModel) =>
     .filter(({ conversionFactor, unitCode }) => conversionFactor > line.conversionFactor && unitCode !== line.unitCode)
     .sort((one, other) => one.conversionFactor - other.conversionFactor);
 
-export function bulkHintsOf(line: CartLine, product: ProductReadModel, amount: AmountOf, money: Money): LineBulkHints {
+function bulkHintsOf(line: CartLine, product: ProductReadModel, amount: AmountOf, money: Money): LineBulkHints {
   const packs = largerPacks(line, product);
   const own = product.presentations.findIndex(({ unitCode }) => unitCode === line.unitCode);
   const items = packs.slice(0, HINTS_IN_ROW).map(({ presIndex, unitCode, conversionFactor }) => {

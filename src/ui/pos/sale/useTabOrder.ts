@@ -30,6 +30,9 @@ const TASK_NAMES: Readonly<Record<TabOrder['task'], string>> = {
   correctSale: 'corregir venta',
 };
 
+/** With nothing left in the cart, these can only be begun anew. */
+const STARTS_OVER: ReadonlySet<TabOrder['task']> = new Set(['editHeldSale', 'renewQuotation']);
+
 function orderOf(quoteMode: boolean, data: TabData = {}): TabOrder | undefined {
   const named: [TabOrder['task'], unknown][] = quoteMode
     ? [
@@ -75,7 +78,8 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
   /** Runs at every return to the tab, so that an order that couldn't be read gets another chance. */
   async function load() {
     const order = orderOf(draft.quoteMode, data());
-    if (!order || order.id === loadedId || draft.cart.length > 0) return;
+    if (!order || draft.cart.length > 0) return;
+    if (order.id === loadedId && !STARTS_OVER.has(order.task)) return;
     try {
       await Promise.all([readCatalogue(), readPrices()]);
       if (await loaders[order.task](order.id)) loadedId = order.id;
@@ -103,10 +107,10 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
 
   async function buyerOf(
     customerId?: string,
-    { name, docNumber }: Partial<OccasionalCustomer> = {},
+    { name, docNumber, address }: Partial<OccasionalCustomer> = {},
   ): Promise<Pick<SaleDraft, 'customer' | 'occasional'>> {
     if (!customerId) {
-      const occasional = name ? { name, ...(docNumber && { docNumber }) } : undefined;
+      const occasional = name ? { name, ...(docNumber && { docNumber }), ...(address && { address }) } : undefined;
       return { customer: undefined, occasional };
     }
     await directory.read().catch(() => undefined);
@@ -159,8 +163,9 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
     async editHeldSale(id) {
       const receipt = await readSale(id, 'open');
       if (!receipt) return false;
-      const { customerId, customerName: name, customerDoc: docNumber, quotationId, priceListId, total } = receipt;
-      const buyer = await buyerOf(customerId, { name, docNumber });
+      const { customerId, quotationId, priceListId, total } = receipt;
+      const { customerName: name, customerDoc: docNumber, customerAddress: address } = receipt;
+      const buyer = await buyerOf(customerId, { name, docNumber, address });
       const fromQuotation = quotationId ? ((await pos.getQuotation(quotationId)) ?? undefined) : undefined;
       const held = { total, lines: receipt.lines, ...buyer };
       const editingPayments = receipt.payments.map(({ methodCode, amount }) => ({ methodCode, amount }));

@@ -15,6 +15,7 @@ import {
   activateProduct,
   createProduct,
   deactivateProduct,
+  listCatalogue,
   listProducts,
   updateProduct,
 } from '../../../../core/use-cases/products';
@@ -23,7 +24,7 @@ import type { CoreService } from '../core-service';
 import { command, idCommand, own, silent, storeRead, tenantQuery } from '../forms';
 
 export const catalogue = (service: CoreService): Asynchronous<CatalogueOperations> => ({
-  catalogueRevision: storeRead(service, async (store) => store.catalogueRevision()),
+  listCatalogue: tenantQuery(service, listCatalogue),
   listProducts: tenantQuery(service, listProducts),
   getProduct: storeRead(service, (store, tenantId, productId: string) =>
     own(store.getProductById(productId), tenantId),

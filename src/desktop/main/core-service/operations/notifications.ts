@@ -23,14 +23,14 @@ export const notifications = (service: CoreService): Asynchronous<NotificationsO
   };
 };
 
-/** The bell asks every few minutes and after each mark: alerts stay until something was recorded or the day turns. */
+/** The bell asks every few minutes and after each mark: alerts stay until something was recorded or the hour turns, and with it perhaps the shop's day. */
 function keptAlerts(service: CoreService) {
   let kept: { basis: string; alerts: AlertNotification[] } | undefined;
   return async () => {
     const { actor } = service;
-    const today = service.requireContext().clock.nowISO().slice(0, 10);
+    const hour = service.requireContext().clock.nowISO().slice(0, 'YYYY-MM-DDTHH'.length);
     const latestChange = await service.sqlite?.eventStore.latestChange(actor.tenantId);
-    const basis = JSON.stringify([actor, today, latestChange]);
+    const basis = JSON.stringify([actor, hour, latestChange]);
     if (kept?.basis === basis) return kept.alerts;
     const alerts = await service.heavyReader.read('listAlerts', actor);
     // A shop floor that waits for goods becomes late by the minute.

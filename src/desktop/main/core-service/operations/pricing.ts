@@ -7,9 +7,7 @@ import {
   updatePriceList,
 } from '../../../../core/use-cases/price-lists';
 import {
-  buildPromotionReport,
   createPromotion,
-  listPromotionSales,
   listPromotions,
   setPromotionActive,
   updatePromotion,
@@ -26,6 +24,7 @@ export const pricing = (service: CoreService): Asynchronous<PricingOperations> =
   createPromotion: raising(service, command(service, createPromotion)),
   updatePromotion: raising(service, command(service, updatePromotion)),
   setPromotionActive: raising(service, command(service, setPromotionActive)),
-  getPromotionReport: tenantQuery(service, buildPromotionReport),
-  listPromotionSales: tenantQuery(service, listPromotionSales),
+  getPromotionReport: async (period) => service.heavyReader.read('buildPromotionReport', service.tenantId, period),
+  listPromotionSales: async (promotionId) =>
+    service.heavyReader.read('listPromotionSales', service.tenantId, promotionId),
 });

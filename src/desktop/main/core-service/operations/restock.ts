@@ -8,24 +8,19 @@ import {
   saveReorderDraft,
   setReorderRule,
 } from '../../../../core/use-cases/reorder-rules';
-import {
-  getReorderSuggestions,
-  getTransferSuggestions,
-  suggestReorderPoints,
-} from '../../../../core/use-cases/reorder-suggestions';
+import { getTransferSuggestions, suggestReorderPoints } from '../../../../core/use-cases/reorder-suggestions';
 import { claimStoreRestock, releaseStoreRestockClaim } from '../../../../core/use-cases/restock-claims';
-import { getStoreRestockControl } from '../../../../core/use-cases/restock-control';
 import { completeStoreRestock } from '../../../../core/use-cases/restock-round';
 import { getStoreCapacities, setStoreCapacities } from '../../../../core/use-cases/store-capacities';
 import { getStoreRestockList, getStoreRestockOverview } from '../../../../core/use-cases/store-restock';
 import type { CoreService } from '../core-service';
-import { actorQuery, command, idCommand, signed, tenantQuery } from '../forms';
+import { command, idCommand, signed, tenantQuery } from '../forms';
 import { authorizeBySupervisor } from '../shift';
 
 export const restock = (service: CoreService): Asynchronous<RestockOperations> => ({
   listReorderRules: tenantQuery(service, listReorderRules),
   setReorderRule: command(service, setReorderRule),
-  getReorderSuggestions: tenantQuery(service, getReorderSuggestions),
+  getReorderSuggestions: async () => service.heavyReader.read('getReorderSuggestions', service.tenantId),
   suggestReorderPoints: tenantQuery(service, suggestReorderPoints),
   listReorderDrafts: tenantQuery(service, listReorderDrafts),
   saveReorderDraft: command(service, saveReorderDraft),
@@ -51,5 +46,6 @@ export const restock = (service: CoreService): Asynchronous<RestockOperations> =
   },
   getStoreCapacities: async (siteId) => getStoreCapacities(service.requireContext(), { actor: service.actor, siteId }),
   setStoreCapacities: command(service, setStoreCapacities),
-  getStoreRestockControl: actorQuery(service, getStoreRestockControl),
+  getStoreRestockControl: async (period) =>
+    service.heavyReader.read('getStoreRestockControl', { ...period, actor: service.actor }),
 });

@@ -2,15 +2,11 @@ import type { CoreContext } from '../../../../core/types/context';
 import type { Asynchronous, Request } from '../../../../core/types/operations/form';
 import type { TransfersOperations } from '../../../../core/types/operations/transfers';
 import type { TransferStock } from '../../../../core/types/transfers';
-import {
-  getInterSiteAccount,
-  recordInterSiteSettlement,
-  voidInterSiteSettlement,
-} from '../../../../core/use-cases/inter-site';
+import { recordInterSiteSettlement, voidInterSiteSettlement } from '../../../../core/use-cases/inter-site';
 import { cancelTransfer, receiveTransfer } from '../../../../core/use-cases/transfer-arrivals';
 import { shipTransfer, transferStock } from '../../../../core/use-cases/transfers';
 import type { CoreService } from '../core-service';
-import { actorQuery, command, commandWithSeries, raising, signedWithSeries, storeRead } from '../forms';
+import { command, commandWithSeries, raising, signedWithSeries, storeRead } from '../forms';
 
 const SHOWN_TRANSFERS = 100;
 
@@ -36,7 +32,8 @@ export const transfers = (service: CoreService): Asynchronous<TransfersOperation
     shipTransfer: dispatch(shipTransfer),
     receiveTransfer: raising(service, command(service, receiveTransfer)),
     cancelTransfer: raising(service, command(service, cancelTransfer)),
-    getInterSiteAccount: actorQuery(service, getInterSiteAccount),
+    getInterSiteAccount: async (period) =>
+      service.heavyReader.read('getInterSiteAccount', { ...period, actor: service.actor }),
     recordInterSiteSettlement: commandWithSeries(service, recordInterSiteSettlement),
     voidInterSiteSettlement: command(service, voidInterSiteSettlement),
   };

@@ -1,5 +1,6 @@
 import { roundQuantity } from '../../../../core/domain/rounding';
-import type { ReceiptTransfer, SaleReceipt, SaleReceiptLine } from '../../../../core/types/receipts';
+import type { SaleReceipt } from '../../../../core/types/receipts';
+import { inTransit } from '../goods-in-transit';
 
 /** A line of the sale that still owes goods; every quantity in the line's own unit. */
 export interface EntregaLinea {
@@ -16,30 +17,16 @@ export interface EntregaLinea {
   ahora: number | '';
 }
 
-const TRAVELLING: readonly ReceiptTransfer['status'][] = ['shipped', 'partially_received'];
-
-/** Transfers count in base units. */
-function inTransit(transfers: readonly ReceiptTransfer[], { productId, conversionFactor = 1 }: SaleReceiptLine) {
-  const missing = transfers
-    .filter(({ status }) => TRAVELLING.includes(status))
-    .flatMap(({ lines }) => lines)
-    .filter((line) => line.productId === productId)
-    .map(({ quantity, receivedQuantity, mermaQuantity = 0 }) =>
-      Math.max(0, quantity - receivedQuantity - mermaQuantity),
-    );
-  return roundQuantity(missing.reduce((sum, quantity) => sum + quantity, 0) / conversionFactor);
-}
-
 /** What can leave the warehouse now. */
 export const entregable = ({ pendiente, enCamino }: EntregaLinea) => roundQuantity(Math.max(0, pendiente - enCamino));
 
 /** Filled in for the usual case: the customer takes everything that is here. */
-export function entregaLineas({ lines, transfers = [] }: Pick<SaleReceipt, 'lines' | 'transfers'>): EntregaLinea[] {
+export function entregaLineas({ lines, transfers }: Pick<SaleReceipt, 'lines' | 'transfers'>): EntregaLinea[] {
   return lines.flatMap((line, lineIndex) => {
     const { name, sku, quantity: pedido, deliveredQuantity: entregado = 0 } = line;
     const pendiente = roundQuantity(pedido - entregado);
     if (pendiente <= 0) return [];
-    const enCamino = Math.min(pendiente, inTransit(transfers, line));
+    const enCamino = Math.min(pendiente, inTransit(line, transfers));
     const owed = { lineIndex, name, sku, pedido, entregado, pendiente, enCamino, ahora: 0 };
     return [{ ...owed, ahora: entregable(owed) }];
   });

@@ -9,6 +9,8 @@ import type {
   SaleReceiptLine,
 } from '../../../../core/types/receipts';
 import { rotuloDeRastreo, type TrackedGoods, textoDeRastreo } from '../../../composables/tracking-text';
+import { unitLabel as unitOnPaper } from '../../../print/receipt-doc';
+import { inTransit } from '../goods-in-transit';
 
 /** A line of a receipt, put into the words of its table. */
 export interface LineRow {
@@ -41,11 +43,14 @@ export const lineRows = (receipt: ReceiptDetail, money: Money): LineRow[] =>
     ? receipt.lines.map((line) => saleRow(receipt, line, money))
     : receipt.lines.map((line) => purchaseRow(receipt, line, money));
 
+/** A price stands beside its total, which has them too. */
+const THOUSANDS = /\B(?=(\d{3})+\.)/g;
+
 const basics = (line: SaleReceiptLine | PurchaseReceiptLine, { sym }: Money) => ({
   sku: line.sku,
   name: line.name,
   quantity: line.quantity,
-  price: `${sym} ${formatoPrecio(line.unitPrice)}`,
+  price: `${sym} ${formatoPrecio(line.unitPrice).replace(THOUSANDS, ',')}`,
   total: line.lineTotal,
 });
 
@@ -66,20 +71,12 @@ function saleRow(sale: SaleReceipt, line: SaleReceiptLine, money: Money): LineRo
 }
 
 /** What the customer hasn't got yet, and how much of it is on its way from another site. */
-function owedOf(
-  { transfers = [] }: SaleReceipt,
-  { productId, quantity, deliveredQuantity, conversionFactor }: SaleReceiptLine,
-) {
-  if (deliveredQuantity === undefined) return [];
-  const owed = roundQuantity(quantity - deliveredQuantity);
+function owedOf({ transfers }: SaleReceipt, line: SaleReceiptLine) {
+  if (line.deliveredQuantity === undefined) return [];
+  const owed = roundQuantity(line.quantity - line.deliveredQuantity);
   if (owed <= 0) return [];
-  const onTheWay = transfers
-    .filter(({ status }) => status === 'shipped' || status === 'partially_received')
-    .flatMap(({ lines }) => lines)
-    .filter((goods) => goods.productId === productId)
-    .reduce((sum, goods) => sum + Math.max(0, goods.quantity - goods.receivedQuantity - (goods.mermaQuantity ?? 0)), 0);
-  const inTransit = roundQuantity(onTheWay / (conversionFactor || 1));
-  return [`${owed} por entregar`, ...(inTransit > 0 ? [`${inTransit} en tránsito`] : [])];
+  const onTheWay = inTransit(line, transfers);
+  return [`${owed} por entregar`, ...(onTheWay > 0 ? [`${onTheWay} en tránsito`] : [])];
 }
 
 function promotionNotes(
@@ -124,6 +121,6 @@ export const soldWithoutStock = ({ lines }: SaleReceipt) =>
   lines.flatMap(({ name, baseUnitCode, unitCode, provisionalQuantity = 0, provisionalReconciledQuantity = 0 }) => {
     if (provisionalQuantity <= 0) return [];
     const pending = roundQuantity(provisionalQuantity - provisionalReconciledQuantity);
-    const quantity = `${pending > 0 ? pending : provisionalQuantity} ${baseUnitCode || unitCode}`;
+    const quantity = `${pending > 0 ? pending : provisionalQuantity} ${unitOnPaper(baseUnitCode || unitCode)}`;
     return [{ name, quantity, covered: pending <= 0 }];
   });

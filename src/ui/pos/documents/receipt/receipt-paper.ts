@@ -57,7 +57,7 @@ export async function salePaper(
   sale: SaleReceipt,
   { logo, change }: SalePaperOptions,
 ): Promise<ReceiptPrintDoc> {
-  const { customerName, customerDoc, deliveryLocation, voided } = sale;
+  const { customerName, customerDoc, voided } = sale;
   const fiscal = comprobanteDe(sale);
   const codes =
     fiscal &&
@@ -83,14 +83,7 @@ export async function salePaper(
       caja: [sale.party, sale.operatorName].filter(Boolean).join(' · '),
     },
     ...(customerName && { cliente: { nombre: customerName, doc: customerDoc } }),
-    ...(deliveryLocation && {
-      entrega: {
-        direccion: deliveryLocation.address,
-        distrito: deliveryLocation.district,
-        provincia: deliveryLocation.province,
-        departamento: deliveryLocation.department,
-      },
-    }),
+    entrega: addressOf(sale, fiscal),
     ...(voided && {
       anulacion: {
         fecha: momento(voided.at),
@@ -103,6 +96,15 @@ export async function salePaper(
     ...amountsOf(pos, sale, change),
     ...avisosDeFactura({ ...sale, creditInstallments: cuotas }, sale.total, currencySymbol()),
   };
+}
+
+/** Where the goods go; a factura names its buyer's address in any case. */
+function addressOf({ deliveryLocation, customerAddress }: SaleReceipt, fiscal: ReceiptFiscal | undefined) {
+  if (deliveryLocation) {
+    const { address, district, province, department } = deliveryLocation;
+    return { direccion: address, distrito: district, provincia: province, departamento: department };
+  }
+  return fiscal?.tipo === 'factura' && customerAddress ? { direccion: customerAddress } : undefined;
 }
 
 /** Nothing that still has to be paid, and nothing without a comprobante, may look like one. */

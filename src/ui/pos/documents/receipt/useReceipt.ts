@@ -8,7 +8,7 @@ import { comprobanteDe } from './receipt-paper';
 import type { ReceiptTabData } from './receipt-texts';
 
 /** The document of a receipt's tab, always as it stands. */
-export function useReceipt({ kind, id }: ReceiptTabData) {
+export function useReceipt({ kind, id, label }: ReceiptTabData) {
   const pos = usePos();
   const tab = useOwnTab();
   const receipt = shallowRef<ReceiptDetail | null>(null);
@@ -27,6 +27,8 @@ export function useReceipt({ kind, id }: ReceiptTabData) {
     }
     const fiscal = comprobanteDe(receipt.value);
     if (fiscal) tab.rename(formatFiscalNumber(fiscal));
+    // Several receipts called "Recibo" can't be told apart.
+    else if (receipt.value && !label) tab.rename(`Recibo ${receipt.value.number}`);
     invoicingEnabled.value = await pos.fiscalInvoicingEnabled().catch(() => null);
   }
 

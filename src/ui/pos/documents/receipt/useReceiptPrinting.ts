@@ -1,7 +1,7 @@
 import { ref } from 'vue';
 import type { ReceiptDetail } from '../../../../core/types/receipts';
 import { useCanSeeCost } from '../../../composables/useWorkerRights';
-import { printHtmlDoc, savePdfDoc } from '../../../print/print-html';
+import { printHtmlDoc, savePdfDoc, tellPrintFailure } from '../../../print/print-html';
 import { buildReceiptA4Html } from '../../../print/receipt-a4';
 import { buildReceiptTicketHtml } from '../../../print/receipt-ticket';
 import { usePos } from '../../../stores/pos-store';
@@ -47,6 +47,8 @@ export function useReceiptPrinting() {
       const html = onA4 ? buildReceiptA4Html(doc) : buildReceiptTicketHtml(doc);
       if (mode === 'imprimir') await printHtmlDoc(html, papel);
       else await savePdfDoc(html, documentName(receipt), papel);
+    } catch (failure) {
+      tellPrintFailure(failure);
     } finally {
       busy.value = false;
     }

@@ -7,6 +7,7 @@ import { STORE_CREDIT_METHOD } from '../../../../core/domain/store-credit';
 import type { SaleReceipt } from '../../../../core/types/receipts';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { usePos } from '../../../stores/pos-store';
+import { useBlindCount } from '../../cash/useShift';
 import { type AmountTexts, amountIn, cappedNonCash, regulatedCash } from '../../sale/cobro/tender-split';
 import { creditTotalOf, type Devuelto } from './return-portions';
 import { useRefundLabels } from './return-texts';
@@ -87,10 +88,12 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
   const refunded = computed(() => sumMoney(refunds.value.map(({ amount }) => amount)));
   const surplus = computed(() => roundMoney(refunded.value - toRefund.value));
 
-  /** Unknown while this till has no shift open. */
+  const blind = useBlindCount();
+  /** Unknown while this till has no shift open, and to whoever counts the drawer blind. */
   const drawerCash = ref<number>();
   async function readDrawer() {
     drawerCash.value = undefined;
+    if (blind.value) return;
     try {
       const session = await pos.findOpenCashSession();
       if (!session) return;

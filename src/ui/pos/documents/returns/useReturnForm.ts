@@ -1,6 +1,7 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import type { SaleReceipt } from '../../../../core/types/receipts';
 import { announceChange } from '../../../composables/refresh-events';
+import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
 import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
@@ -25,7 +26,9 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
   const busy = ref(false);
   const error = ref('');
 
-  const devuelto = computed(() => devueltoDe(lines.value));
+  const { productsById } = useCatalogue();
+  const isFinalSale = ({ sold }: LineaDevolvible) => productsById.value.get(sold.productId)?.returnable === false;
+  const devuelto = computed(() => devueltoDe(lines.value.filter((line) => !isFinalSale(line))));
   const refund = useRefund(
     () => sale.value,
     () => devuelto.value,
@@ -75,7 +78,7 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
     busy.value = false;
   }
 
-  return proxyRefs({ sale, lines, devuelto, refund, note, busy, error, loadError, submit });
+  return proxyRefs({ sale, lines, isFinalSale, devuelto, refund, note, busy, error, loadError, submit });
 }
 
 function returnedItem({ line, porcion, quantity, credit }: Devuelto): ShownReturn['items'][number] {

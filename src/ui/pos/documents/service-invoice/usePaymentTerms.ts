@@ -57,9 +57,6 @@ export function usePaymentTerms(net: () => number) {
     const last = installments.value.at(-1)?.fecha;
     installments.value.push(newInstallment(last ? nextMonth(last) : firstDueDay(), 0));
   }
-  function removeInstallment(id: number) {
-    installments.value = installments.value.filter((installment) => installment.id !== id);
-  }
   watch(onCredit, (chosen) => {
     if (chosen && installments.value.length === 0) installments.value = [newInstallment(firstDueDay(), net())];
   });
@@ -115,7 +112,7 @@ export function usePaymentTerms(net: () => number) {
 
   return proxyRefs({
     ...{ condition, onCredit, methods, creditMethod, method, methodCode, reference, isYape, yapeSeen },
-    ...{ installments, installmentSum, addInstallment, removeInstallment },
+    ...{ installments, installmentSum, addInstallment },
     ...{ missing, requestedInstallments, payment, reset },
   });
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { CustomerReadModel } from '../../../../core/types/customers';
-import { customerInitials, matchingCustomers, searchable } from './customer-search';
+import { matchingCustomers, searchable } from './customer-search';
 
 const customer = (name: string, docNumber?: string, active = true) =>
   ({ customerId: name, name, docNumber, active }) as CustomerReadModel;
@@ -25,13 +25,4 @@ it('lists the first fifty', () => {
   const many = searchable(Array.from({ length: 80 }, (_, index) => customer(`Cliente ${index}`)));
   expect(matchingCustomers(many, 'cliente').at(-1)?.name).toBe('Cliente 49');
   expect(matchingCustomers(many, '')).toHaveLength(50);
-});
-
-it.each([
-  ['José Pérez Quispe', 'JQ'],
-  ['bodega', 'BO'],
-  ['X', 'X'],
-  [' ', '—'],
-])('"%s" has the initials %s', (name, initials) => {
-  expect(customerInitials(name)).toBe(initials);
 });

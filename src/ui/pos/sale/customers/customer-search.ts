@@ -22,11 +22,3 @@ export function matchingCustomers(customers: readonly SearchableCustomer[], text
   }
   return found;
 }
-
-/** "José Pérez Quispe" → "JQ", "Bodega" → "BO" */
-export function customerInitials(name: string) {
-  const words = name.trim().split(/\s+/);
-  const [first = '', second = ''] = words[0] ?? '';
-  const last = words.length > 1 ? words.at(-1)?.[0] : second;
-  return `${first}${last ?? ''}`.toUpperCase() || '—';
-}

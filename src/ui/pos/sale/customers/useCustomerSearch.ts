@@ -1,6 +1,7 @@
 import { computed, nextTick, ref, shallowRef, useTemplateRef, watch } from 'vue';
 import type { CustomerReadModel } from '../../../../core/types/customers';
 import { useCustomerDirectory } from '../../../composables/customer-directory';
+import { formatError } from '../../../stores/format-error';
 import { matchingCustomers, type SearchableCustomer, searchable } from './customer-search';
 import { createEnterPress } from './enter-press';
 
@@ -36,14 +37,12 @@ export function useCustomerSearch({ choose, register }: Outcome) {
     highlight.value = searching.value && found.length > 0 ? 1 : 0;
   });
 
-  async function load() {
-    try {
-      await directory.read();
-    } catch (error) {
-      console.error('[CustomerPicker] listCustomers:', error instanceof Error ? error.message : error);
-    }
-    list.value = indexOf(directory.customers.value);
-  }
+  const loaded = directory
+    .read()
+    .catch((error) => console.error('[CustomerPicker] listCustomers:', formatError(error)))
+    .then(() => {
+      list.value = indexOf(directory.customers.value);
+    });
 
   async function moveTo(row: number) {
     highlight.value = Math.min(Math.max(row, 0), matches.value.length);
@@ -52,6 +51,8 @@ export function useCustomerSearch({ choose, register }: Outcome) {
   }
 
   const enter = createEnterPress(async () => {
+    // Who types faster than the list arrives must not register a customer anew.
+    await loaded;
     // A composition has yet to hand over its last letters.
     await nextTick();
     if (searching.value && matches.value.length === 0) register();
@@ -71,7 +72,6 @@ export function useCustomerSearch({ choose, register }: Outcome) {
     matches,
     searching,
     highlight,
-    load,
     registered: () => list.value.map(({ customer }) => customer),
     keys: { keydown: keyDown, keyup: enter.keyUp, compositionend: enter.compositionEnd },
   };

@@ -8,7 +8,7 @@ import { stockLevel } from '../../../components/picker-rows';
 import type { AmountOf } from '../advisor-amount';
 
 /** As customers ask for it: "10 mm". */
-export const attributeText = ({ value, unitCode }: Pick<ProductAttributeAssignment, 'value' | 'unitCode'>) =>
+const attributeText = ({ value, unitCode }: Pick<ProductAttributeAssignment, 'value' | 'unitCode'>) =>
   unitCode ? `${value.trim()} ${unitCode}` : value.trim();
 
 type Definitions = readonly Pick<AttributeDefinitionReadModel, 'code' | 'name'>[];

@@ -6,6 +6,9 @@ export const looksScanned = (text: string) => /\d{8}/.test(text);
 
 const isNumber = (text: string) => /^\d*[.,]?\d*$/.test(text.trim());
 
+/** For an input that takes a number: as text, so that the code that a scanner types there instead arrives whole. */
+export const NUMBER_FIELD = { type: 'text', inputmode: 'decimal', autocomplete: 'off', 'data-numpad': '' } as const;
+
 /** A typed number; 0 for any other text. */
 export const numberIn = (text: string) => (isNumber(text) ? Number(text.replace(',', '.')) || 0 : 0);
 

@@ -1,21 +1,41 @@
 import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue';
+import { selectoresDeClienteAbiertos } from '../customers/selectores-de-cliente';
+import type { SaleTab } from '../sale-tab';
 
 const takesText = (target: EventTarget | null) =>
   (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) && !target.readOnly;
 
-/** After a click the cursor may stand nowhere, and what the scanner types would be lost. */
-export const isStrayText = ({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) =>
+/** After a click or a touch the cursor may stand nowhere, and what the scanner types would be lost. */
+const isStrayText = ({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) =>
   key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !takesText(target);
 
 export const isDialogOpen = () => document.querySelector('[aria-modal="true"]') !== null;
 
-/** Keys that act wherever the cursor stands, while the calling screen is in front and no dialog lies over it. */
-export function useWindowKeys(onKey: (event: KeyboardEvent) => void) {
-  function listener(event: KeyboardEvent) {
-    if (!isDialogOpen()) onKey(event);
+interface SaleKeys {
+  /** Function keys and what they do, beside F4 for the customer. */
+  keys: Readonly<Record<string, () => unknown>>;
+  /** To put the cursor where text that is typed nowhere belongs. */
+  catchText: () => void;
+}
+
+/** The keys of a sale screen that act wherever the cursor stands, while it is in front and no dialog lies over it. */
+export function useWindowKeys(sale: SaleTab, { keys, catchText }: SaleKeys) {
+  const actions = new Map(Object.entries(keys));
+  actions.set('F4', () => {
+    if (selectoresDeClienteAbiertos.value === 0) sale.pickingCustomer = true;
+  });
+
+  function onKey(event: KeyboardEvent) {
+    if (isDialogOpen()) return;
+    const act = actions.get(event.key);
+    if (act) {
+      event.preventDefault();
+      if (!event.repeat && !sale.busy && !sale.paying) act();
+    } else if (isStrayText(event)) catchText();
   }
-  const listen = () => window.addEventListener('keydown', listener);
-  const stop = () => window.removeEventListener('keydown', listener);
+
+  const listen = () => window.addEventListener('keydown', onKey);
+  const stop = () => window.removeEventListener('keydown', onKey);
   onMounted(listen);
   onActivated(listen);
   onDeactivated(stop);

@@ -12,7 +12,7 @@ const LISTED = 500;
 
 /** The search box and the products under it: all of them until something is typed. */
 export function useProductPicker(sale: SaleTab, form: LineForm) {
-  const { products, index, ready } = useCatalogue();
+  const { products, index, ready, error } = useCatalogue();
   const lineBySerial = useSerialLookup(sale);
   const text = ref('');
   const term = computed(() => text.value.trim());
@@ -38,6 +38,8 @@ export function useProductPicker(sale: SaleTab, form: LineForm) {
     text,
     term,
     shown,
+    /** Until the catalogue is there, nothing that is scanned could be found. */
+    isLoading: computed(() => !ready.value && !error.value),
     /** Why nothing is shown. */
     emptyText: computed(() => {
       if (!ready.value || shown.value.length > 0) return '';

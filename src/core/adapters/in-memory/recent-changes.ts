@@ -1,10 +1,12 @@
+import type { ChangedProducts } from '../../types/read-model-store';
+
 const REMEMBERED = 20_000;
 
 /**
- * Which products' stock was written lately. A till that holds the stock of 50,000 products asks after each sale only
- * for those few.
+ * Which products were written lately. A till that holds 50,000 of them, or their stock, asks after each sale only for
+ * the few that changed.
  */
-export class StockChanges {
+export class RecentChanges {
   private written: string[] = [];
   /** Writes that are no longer remembered. */
   private forgotten = 0;
@@ -16,7 +18,13 @@ export class StockChanges {
     this.written = this.written.slice(REMEMBERED);
   }
 
-  since(revision?: number | null): { revision: number; productIds?: string[] } {
+  /** After a change of which nobody can say what it touched. */
+  forgetAll() {
+    this.forgotten += this.written.length + 1;
+    this.written = [];
+  }
+
+  since(revision?: number | null): ChangedProducts {
     const now = { revision: this.forgotten + this.written.length };
     if (revision == null || revision < this.forgotten || revision > now.revision) return now;
     return { ...now, productIds: [...new Set(this.written.slice(revision - this.forgotten))] };

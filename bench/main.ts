@@ -1,0 +1,74 @@
+import { bareWriter } from './bare-writes';
+import { type ShopAtWork, shopAtWork } from './kept-shop';
+import { printHead, printRow } from './table';
+import { JOBS, openTill } from './till-work';
+import { serveWindow, startWindow } from './window-process';
+import { VIEWS, type View } from './window-work';
+
+/*
+ * Times what people wait for in a large shop, beside the same in a shop of a tenth of its size.
+ *
+ *   npm run bench               5,000 products, 50,000 sales, 300,000 movements: a few minutes
+ *   npm run bench -- --scale 1  ten times as much: its first run builds the shop for half an hour and takes 20 GB
+ */
+
+const STARTS = 5;
+const ROUNDS = 20;
+
+/** How long somebody may wait who scans and types faster than anybody reads. */
+const LIMITS: Partial<Record<View, number>> = { 'scan to line': 16, 'key to results': 16 };
+
+const [role, dataDir] = process.argv.slice(2);
+if (role === 'window' && dataDir) await serveWindow(dataDir);
+else await bench(process.argv.map(Number).find((size) => size > 0) ?? 0.1);
+process.exit(0);
+
+async function bench(scale: number) {
+  const small = await shopAtWork(scale / 10);
+  const large = await shopAtWork(scale);
+  try {
+    printHead();
+    await timeWindows(small, large);
+    await timeTills(small, large);
+  } finally {
+    small.leave();
+    large.leave();
+  }
+}
+
+/** In turn, so that a busy moment of the machine strikes all alike. */
+async function takeTurns(rounds: number, ...timers: (() => Promise<number>)[]) {
+  const times = timers.map((): number[] => []);
+  for (let round = 0; round < rounds; round++) {
+    for (const [index, time] of timers.entries()) times[index]?.push(await time());
+  }
+  return times;
+}
+
+async function timeWindows(...shops: [ShopAtWork, ShopAtWork]) {
+  const starts = shops.map(({ dataDir }) => async () => {
+    const window = await startWindow(dataDir);
+    await window.close();
+    return window.startTime;
+  });
+  printRow({ what: 'start to usable window', limit: 2500, times: await takeTurns(STARTS, ...starts) });
+
+  const windows = [await startWindow(shops[0].dataDir), await startWindow(shops[1].dataDir)];
+  for (const what of VIEWS) {
+    const times = await takeTurns(ROUNDS, ...windows.map((window) => () => window.time(what)));
+    printRow({ what, limit: LIMITS[what], times });
+  }
+  const memory = await takeTurns(1, ...windows.map((window) => window.memoryAfterADay));
+  printRow({ what: 'memory of the host after a day', unit: 'MB', limit: 400, times: memory });
+  for (const window of windows) await window.close();
+}
+
+async function timeTills(small: ShopAtWork, large: ShopAtWork) {
+  const tills = [await openTill(small.dbPath), await openTill(large.dbPath)] as const;
+  const bare = bareWriter(large.dbPath);
+  for (const what of JOBS) {
+    const timers = tills.map((till) => () => till.time(what));
+    const times = await takeTurns(ROUNDS, ...timers, async () => bare.time(await tills[1].prepare(what)));
+    printRow({ what, times });
+  }
+}

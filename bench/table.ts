@@ -1,0 +1,37 @@
+export interface Row {
+  what: string;
+  unit?: 'ms' | 'MB';
+  /** At a tenth of the size, at the size asked for and, of commands, the same rows there by bare statements. */
+  times: readonly (readonly number[])[];
+  /** The most that the median should come to. */
+  limit?: number;
+}
+
+/** No wait may grow by more when the shop grows tenfold. */
+const MOST_GROWTH = 1.3;
+/** A command may take so many times as long as its bare statements. */
+const MOST_OVERHEAD = 5;
+
+const at = (share: number) => (times: readonly number[]) =>
+  [...times].sort((one, other) => one - other)[Math.min(times.length - 1, Math.floor(times.length * share))] ?? 0;
+const median = at(0.5);
+
+const shown = (value: number) => value.toFixed(value < 100 ? 1 : 0);
+/** What lies beyond its limit bears a mark. */
+const marked = (value: number, most = Number.POSITIVE_INFINITY) => `${shown(value)}${value > most ? '!' : ' '}`;
+
+const line = (what: string, ...cells: string[]) =>
+  console.log([what.padEnd(40), ...cells.map((cell) => cell.padStart(12))].join(''));
+
+export const printHead = () => line('', 'median', '95 %', '× a tenth', '× bare');
+
+export function printRow({ what, unit = 'ms', times, limit }: Row) {
+  const [small = [], large = [], bare] = times;
+  line(
+    what,
+    `${marked(median(large), limit)}${unit}`,
+    `${shown(at(0.95)(large))} ${unit}`,
+    marked(median(large) / median(small), MOST_GROWTH),
+    bare ? marked(median(large) / median(bare), MOST_OVERHEAD) : '',
+  );
+}

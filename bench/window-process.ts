@@ -1,0 +1,65 @@
+import { spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
+import { startTerminal } from '../e2e/support/terminal';
+import { openWindow, VIEWS, type View } from './window-work';
+
+/* A terminal in a process of its own, as `npm start` makes it, that does on demand what is to be timed. */
+
+/** Marks the answers among all that a terminal says. */
+const ANSWER = '@bench ';
+
+/** The terminal's side: first answers when its window is usable, then each question with a number. */
+export async function serveWindow(dataDir: string) {
+  const { page, close } = await startTerminal({ dataDir });
+  const search = page.getByLabel('Buscar producto');
+  await search.fill('a');
+  await page.locator('.kres').first().waitFor();
+  console.log(ANSWER);
+  await search.fill('');
+
+  const window = await openWindow(page);
+  for await (const question of createInterface({ input: process.stdin })) {
+    const view = VIEWS.find((name) => name === question);
+    if (!view) await window.workADay();
+    console.log(`${ANSWER}${view ? await window.time(view) : process.memoryUsage.rss() / 1e6}`);
+  }
+  await close();
+}
+
+/** Starts a terminal on a shop's folder and tells how long it took until somebody could sell. */
+export async function startWindow(dataDir: string) {
+  const begin = performance.now();
+  const terminal = spawn('npm', ['run', '--silent', 'bench', '--', 'window', dataDir], {
+    stdio: ['pipe', 'pipe', 'inherit'],
+    shell: process.platform === 'win32',
+  });
+  const ended = new Promise<never>((_, reject) => {
+    terminal.once('exit', () => reject(new Error('The terminal ended.')));
+  });
+  ended.catch(() => undefined);
+  const lines = createInterface({ input: terminal.stdout })[Symbol.asyncIterator]();
+  async function answer() {
+    for (;;) {
+      const { value = '', done } = await lines.next();
+      if (done) return ended;
+      if (value.startsWith(ANSWER)) return Number(value.slice(ANSWER.length));
+    }
+  }
+
+  function ask(question: string) {
+    terminal.stdin.write(`${question}\n`);
+    return answer();
+  }
+
+  await answer();
+  return {
+    startTime: performance.now() - begin,
+    time: (view: View) => ask(view),
+    /** In MB. */
+    memoryAfterADay: () => ask('day'),
+    async close() {
+      terminal.stdin.end();
+      await ended.catch(() => undefined);
+    },
+  };
+}

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { hashSecret } from '../../../core/use-cases/pin';
+import { soon } from '../testing/soon';
+import { openStaffedTill, type StaffRecord } from '../testing/staffed-till';
+
+const PIN = '1234';
+const NEW_PIN = '5678';
+const UNKNOWN =
+  'Sin conexión y este usuario no está en la caché local. Conecta la terminal una vez para habilitar el PIN offline.';
+
+let till: Awaited<ReturnType<typeof openStaffedTill>>;
+let leo: StaffRecord;
+
+beforeEach(async () => {
+  for (const method of ['log', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  till = await openStaffedTill({ Leo: 'cashier', Sol: 'supervisor' }, PIN);
+  leo = till.staff[0] ?? expect.unreachable();
+  await soon(() => till.service.cashierCache.find('leo'));
+});
+afterEach(() => till.close());
+
+const onShift = () => till.service.getSnapshot().activeWorker?.name;
+const logins = () => till.backend.requests.filter(({ path }) => path === '/v1/auth/cashier/login');
+const forget = (...names: string[]) => {
+  const { cashierCache } = till.service;
+  cashierCache.write(cashierCache.read().filter(({ name }) => !names.includes(name)));
+};
+const answerLogins = (status: number, body: unknown = {}) => {
+  till.backend.answers['/v1/auth/cashier/login'] = () => ({ status, body });
+};
+
+it('a known worker signs in without a line, and the shift stands', async () => {
+  await till.backend.close();
+  expect(await till.core.signInWorker('leo', PIN)).toEqual({ userId: 'leo', name: 'Leo', role: 'cashier' });
+  await expect(till.core.signInWorker('leo', NEW_PIN)).rejects.toThrow('PIN incorrecto.');
+  await expect(till.core.signInWorker('eva', PIN)).rejects.toThrow(UNKNOWN);
+  expect(onShift()).toBe('Leo');
+});
+
+describe('the server has the last word', () => {
+  it.each([
+    ['a PIN that was changed elsewhere', { pin: NEW_PIN }, 'El PIN de Leo cambió: vuelve a entrar con el nuevo.'],
+    ['a worker who was dismissed', { active: false }, 'Leo fue desactivado: no puede iniciar turno.'],
+  ])('%s ends the shift, also with the till open', async (_, change, notice) => {
+    Object.assign(leo, change);
+    till.backend.delayMs = 100;
+    await till.core.signInWorker('leo', PIN);
+    await till.core.openCashSession({ openingAmount: 0 });
+    expect(onShift()).toBe('Leo');
+    await soon(() => !onShift());
+    expect(till.service.getSnapshot().sessionNotice).toBe(notice);
+    await soon(async () => expect((await till.core.listWorkSessions())[0]?.clockOutAt).toBeDefined());
+    // Whoever comes next isn't told of it again.
+    await till.core.signInWorker('sol', PIN);
+    expect(till.service.getSnapshot().sessionNotice).toBe('');
+  });
+
+  it('brings what changed of the worker meanwhile, within the same shift', async () => {
+    leo.role = 'supervisor';
+    await till.core.signInWorker('leo', PIN);
+    await soon(() => till.service.getSnapshot().currentRole === 'supervisor');
+    await till.core.signOutWorker();
+    expect(await till.core.listWorkSessions()).toMatchObject([{ name: 'Leo', clockOutAt: expect.any(String) }]);
+  });
+
+  it('lets in who isn’t known here yet, and remembers them', async () => {
+    leo.pin = NEW_PIN;
+    leo.pin_verifier = await hashSecret(NEW_PIN);
+    await till.core.signInWorker('leo', NEW_PIN);
+    await soon(() => till.service.cashierCache.find('leo')?.pinHash === leo.pin_verifier);
+    await till.backend.close();
+    await till.core.signInWorker('leo', NEW_PIN);
+    expect(onShift()).toBe('Leo');
+  });
+
+  it.each<[number, unknown, string]>([
+    [401, {}, 'PIN incorrecto.'],
+    [403, {}, 'El cajero está inactivo.'],
+    [429, {}, 'No se pudo iniciar turno (HTTP 429).'],
+    [502, {}, UNKNOWN],
+    [200, 'Bienvenido a la red del mercado', UNKNOWN],
+  ])('answers %i to somebody unknown here', async (status, body, message) => {
+    forget('Leo');
+    answerLogins(status, body);
+    await expect(till.core.signInWorker('leo', PIN)).rejects.toThrow(message);
+    expect(onShift()).toBeUndefined();
+  });
+});
+
+it('a locked screen pauses the shift, and somebody else may work meanwhile', async () => {
+  const { core } = till;
+  await core.signInWorker('leo', PIN);
+  await core.openCashSession({ openingAmount: 0 });
+  await core.lockWorker();
+  await core.lockWorker();
+  expect(till.service.getSnapshot()).toMatchObject({ activeWorker: null, pantallaBloqueada: true });
+
+  const takingOverCash = { cashierId: 'leo', name: 'Leo' };
+  expect(await core.signInWorker('sol', PIN)).toMatchObject({ name: 'Sol', takingOverCash });
+  expect(await core.cashTakeover()).toEqual(takingOverCash);
+  expect(till.service.getSnapshot().pantallaBloqueada).toBe(false);
+  await core.signOutWorker();
+
+  // Leo comes back to his own work session, which ends only when his till is closed.
+  expect(await core.signInWorker('leo', PIN)).not.toHaveProperty('takingOverCash');
+  await expect(core.signOutWorker()).rejects.toThrow(
+    'Tienes la caja abierta. Ciérrala (arqueo) en "Caja" antes de cerrar el turno.',
+  );
+  const session = await core.findOpenCashSession();
+  await core.closeCashSession({ sessionId: session?.sessionId ?? '', countedAmount: 0 });
+  await Promise.all([core.signOutWorker(), core.signOutWorker()]);
+  const attended = await core.listWorkSessions();
+  expect(attended.map(({ name }) => name).sort()).toEqual(['Leo', 'Sol']);
+  expect(attended.every(({ clockOutAt }) => clockOutAt)).toBe(true);
+  const clockOuts = await till.service.sqlite?.eventStore.listAttendanceEvents('bodega');
+  expect(clockOuts?.filter(({ type }) => type === 'WorkerClockedOut')).toHaveLength(2);
+});
+
+it('nobody can lock a terminal at which nobody works', async () => {
+  await till.core.lockWorker();
+  expect(till.service.getSnapshot().pantallaBloqueada).toBe(false);
+});
+
+it('only who can consent is offered for it, and their PIN is checked here alone', async () => {
+  expect(await till.core.listAuthorizers()).toEqual([{ cashierId: 'sol', name: 'Sol', role: 'supervisor' }]);
+  expect(await till.core.authorizeBySupervisor('sol', PIN)).toEqual({ userId: 'sol', name: 'Sol', role: 'supervisor' });
+  await expect(till.core.authorizeBySupervisor('eva', PIN)).rejects.toThrow('Ese usuario no está en la caché local.');
+  expect(logins()).toEqual([]);
+});

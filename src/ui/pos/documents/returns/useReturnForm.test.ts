@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest';
+import { h } from 'vue';
+import { sell, stockProduct, units } from '../../../../core/testing/selling';
+import { getCashSessionLedger } from '../../../../core/use-cases/cash-ledger';
+import { createTestApp } from '../../../stores/testing';
+import { openSaleWindow } from '../../sale/testing';
+import { useReturnForm } from './useReturnForm';
+
+/** Of each line one device is with the customer. */
+const device = (saleLineIndex: number, serial: string) => ({
+  ...{ saleLineIndex, trackingMode: 'serial' as const, lotes: [], series: [serial] },
+});
+
+const { shop, worker, push, settle } = await openSaleWindow(
+  {},
+  {
+    listReturnableLines: () => [device(0, 'A-1'), device(1, 'B-1')],
+    findOpenCashSession: () => shop.readModelStore.findOpenCashSessionByTerminal(shop.tenantId, shop.terminalId),
+    getCashSessionLedger: (sessionId) =>
+      getCashSessionLedger(shop, { ...shop.as('cashier'), sessionId: String(sessionId) }),
+  },
+);
+await stockProduct(shop, 'phone', 5);
+await stockProduct(shop, 'earbuds', 5, { returnable: false });
+
+async function openForm(role: typeof worker.role) {
+  const { saleId } = await sell(shop, [units('phone', 1), units('earbuds', 1)]);
+  await push({ currentRole: role });
+  let form: ReturnType<typeof useReturnForm> | undefined;
+  const app = createTestApp({
+    setup() {
+      form = useReturnForm(saleId, () => undefined);
+      return () => h('p');
+    },
+  });
+  app.mount({ parent: null });
+  await settle();
+  if (!form) throw new Error('No form.');
+  return form;
+}
+
+it('offers to take back the only device of a line, but never a final sale', async () => {
+  const form = await openForm('supervisor');
+  expect(form.lines).toHaveLength(2);
+  expect(form.devuelto.map(({ line }) => line.sold.productId)).toEqual(['phone']);
+  expect(form.refund.credit).toBe(10);
+});
+
+it('tells what the drawer holds, except to whoever counts it blind', async () => {
+  expect((await openForm('supervisor')).refund.drawerCash).toBe(40);
+  expect((await openForm('cashier')).refund.drawerCash).toBeUndefined();
+});
