@@ -78,13 +78,24 @@ export function searchProducts(
   const ranks: ProductReadModel[][] = [[], [], [], [], []];
   const rankOf = rankingOf(term);
   let total = 0;
-  for (const entry of index.byName) {
-    if (!entry.text.includes(term) || !accept(entry.product)) continue;
+  for (const entry of entriesWith(index, term)) {
+    if (!accept(entry.product)) continue;
     total += 1;
     const equals = ranks[rankOf(entry)];
     if (equals && equals.length < limit) equals.push(entry.product);
   }
   return { items: ranks.flat().slice(0, limit), total };
+}
+
+/** What was found last in a list: whoever types on looks only there. */
+const lastFound = new WeakMap<ProductIndex, { term: string; entries: readonly Entry[] }>();
+
+function entriesWith(index: ProductIndex, term: string) {
+  const last = lastFound.get(index);
+  const among = last && term.includes(last.term) ? last.entries : index.byName;
+  const entries = among.filter(({ text }) => text.includes(term));
+  lastFound.set(index, { term, entries });
+  return entries;
 }
 
 function rankingOf(term: string) {

@@ -317,6 +317,8 @@ export interface FocusedReads {
   /** Those whose stock was. */
   stockChangesSince(revision?: number): ChangedProducts;
 
+  /** The JSON text of `listProducts`, inactive ones included, for whoever only hands it on. */
+  listProductsAsJson(tenantId: string): Promise<string>;
   /** Active promotions that haven't ended by then, latest start first: a shop has had hundreds. */
   listPromotionsNotOver(tenantId: string, nowISO: string): Promise<PromotionReadModel[]>;
 

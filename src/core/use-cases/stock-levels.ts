@@ -10,11 +10,15 @@ export const listStockLevels = (core: CoreContext, tenantId: string, since?: num
   core.transactionManager.runInTransaction(async () => {
     const store = core.readModelStore;
     const { revision, productIds } = store.stockChangesSince(since);
-    if (!productIds) return { revision, complete: true, levels: sumBalances(await store.listStockBalances(tenantId)) };
+    if (!productIds) return { revision, complete: true, levels: await wholeStock(core, tenantId) };
     const balances = await Promise.all(productIds.map((id) => store.listStockBalancesByProduct(tenantId, id)));
     const soldOut: StockLevels = Object.fromEntries(productIds.map((id) => [id, {}]));
     return { revision, complete: false, levels: { ...soldOut, ...sumBalances(balances.flat()) } };
   });
+
+/** What `listStockLevels` gives at first, for whoever reads it beside the till. */
+export const wholeStock = async ({ readModelStore: store }: CoreContext, tenantId: string) =>
+  sumBalances(await store.listStockBalances(tenantId));
 
 function sumBalances(balances: readonly { productId: string; locationId: string; quantity: number }[]) {
   const levels: StockLevels = {};

@@ -4,6 +4,7 @@ import { type ChromiumShell, createChromiumShell } from '../shell/chromium-shell
 import { defaultBackendUrl } from './core-service/backend';
 import { registerCoreIpc } from './core-service/channels';
 import { CoreService } from './core-service/core-service';
+import { firstAnswers } from './core-service/first-answers';
 import { coreOperations } from './core-service/index';
 import { registerPrintChannels } from './printing';
 import { cotizacionPdf } from './sync/quotation-pdf';
@@ -32,7 +33,7 @@ export async function startHost(options: {
       readerThread: options.readerThread,
       openExternal: (address) => shell.openExternal(address),
     });
-    registerCoreIpc(shell, coreOperations(service));
+    registerCoreIpc(shell, coreOperations(service), firstAnswers(service));
     void shell.closed.then(() => service.close());
     registerPrintChannels(shell, { cotizacionPdf: (quotationId) => cotizacionPdf(service, quotationId) });
     await openMainWindow(shell, options.pageFolder);

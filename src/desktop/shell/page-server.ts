@@ -3,6 +3,7 @@ import { extname, join, normalize } from 'node:path';
 import { promisify } from 'node:util';
 import { gzip, type ZlibOptions } from 'node:zlib';
 import type { Page, Route } from 'playwright-core';
+import { PackedAnswer } from './packed-answer';
 
 /**
  * The page's address. Nothing listens there: the shell answers each request itself, so the page has a
@@ -12,6 +13,9 @@ export const ORIGIN = 'https://mostral.localhost';
 
 /** From this length on an answer travels packed: a catalogue of 50,000 products arrives in half the time. */
 const LONG_ANSWER = 100_000;
+
+const PLAIN = { 'content-type': 'application/json', 'cache-control': 'no-store' };
+const PACKED = { ...PLAIN, 'content-type': 'application/gzip' };
 
 const compress = promisify<string, ZlibOptions, Buffer>(gzip);
 
@@ -71,12 +75,13 @@ export async function servePage(
         (value) => ({ value }),
         (error: unknown) => ({ error: error instanceof Error ? error.message : String(error) }),
       );
+      if ('value' in answer && answer.value instanceof PackedAnswer) {
+        return route.fulfill({ headers: PACKED, body: Buffer.from(answer.value.bytes) });
+      }
       const text = JSON.stringify(answer);
-      const isLong = text.length > LONG_ANSWER;
-      return route.fulfill({
-        headers: { 'content-type': isLong ? 'application/gzip' : 'application/json', 'cache-control': 'no-store' },
-        body: isLong ? await compress(text, { level: 1 }) : text,
-      });
+      return text.length > LONG_ANSWER
+        ? route.fulfill({ headers: PACKED, body: await compress(text, { level: 1 }) })
+        : route.fulfill({ headers: PLAIN, body: text });
     }
 
     const path = url.pathname === '/' ? '/index.html' : normalize(decodeURIComponent(url.pathname));

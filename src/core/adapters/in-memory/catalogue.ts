@@ -11,7 +11,7 @@ import { RecentChanges } from './recent-changes';
 import { codedShelf, shelf } from './shelf';
 
 export function catalogueRecords(): CatalogueRecords &
-  Pick<FocusedReads, 'productChangesSince' | 'listPromotionsNotOver'> {
+  Pick<FocusedReads, 'productChangesSince' | 'listProductsAsJson' | 'listPromotionsNotOver'> {
   const products = codedShelf<ProductReadModel>(
     (product) => product.productId,
     (product) => product.sku,
@@ -43,6 +43,7 @@ export function catalogueRecords(): CatalogueRecords &
     getProductByGtin: async (tenantId, code) =>
       products.select(tenantId, (product) => product.active && tieneCodigo(product, code))[0] ?? null,
     listProducts: products.listActive,
+    listProductsAsJson: async (tenantId) => JSON.stringify(await products.listActive(tenantId, true)),
 
     saveCategory: categories.save,
     getCategoryById: categories.get,

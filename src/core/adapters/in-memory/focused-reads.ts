@@ -23,6 +23,7 @@ export function focusedReads(
 ): Omit<
   FocusedReads,
   | 'productChangesSince'
+  | 'listProductsAsJson'
   | 'listPromotionsNotOver'
   | 'stockChangesSince'
   | 'getStockMovementById'

@@ -15,7 +15,7 @@ const extraCodes = (product: ProductReadModel) =>
 export function catalogueRecords(
   sql: Statements,
   changes: RecentChanges,
-): CatalogueRecords & Pick<FocusedReads, 'productChangesSince' | 'listPromotionsNotOver'> {
+): CatalogueRecords & Pick<FocusedReads, 'productChangesSince' | 'listProductsAsJson' | 'listPromotionsNotOver'> {
   const products = codedRecords(sql, tables.products, { codeColumn: 'sku' });
   const categories = codedRecords(sql, tables.categories);
   const attributes = codedRecords(sql, tables.attributeDefinitions, { normalize: normalizeAttributeCode });
@@ -59,6 +59,13 @@ export function catalogueRecords(
     getProductBySku: products.getByCode,
     getProductByGtin,
     listProducts: products.listActive('name'),
+    async listProductsAsJson(tenantId) {
+      const stored = sql.rows<{ model_json: string }>(
+        'SELECT model_json FROM core_products WHERE tenant_id = ? ORDER BY name',
+        tenantId,
+      );
+      return `[${stored.map((row) => row.model_json).join(',')}]`;
+    },
 
     saveCategory: categories.save,
     getCategoryById: categories.get,

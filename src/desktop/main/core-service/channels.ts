@@ -1,15 +1,24 @@
 import type { CoreOperations } from '../../../core/types/operations';
 import { OPERATIONS, type OperationName, unpack } from '../../../core/types/operations';
 import type { DesktopShell } from '../../shell/desktop-shell';
+import type { PackedAnswer } from '../../shell/packed-answer';
 import { checkedRequest } from './checked-request';
 
+/** Answers that may lie ready; nothing where the operation itself is to be asked. */
+type PreparedAnswers = { [Name in OperationName]?: (...args: unknown[]) => Promise<PackedAnswer | undefined> };
+
 /** Binds a channel to every operation of the core; a failure's code travels in front of its message. */
-export function registerCoreIpc(shell: Pick<DesktopShell, 'handle'>, operations: CoreOperations) {
+export function registerCoreIpc(
+  shell: Pick<DesktopShell, 'handle'>,
+  operations: CoreOperations,
+  prepared: PreparedAnswers = {},
+) {
   for (const name of Object.keys(OPERATIONS) as OperationName[]) {
     const operation = operations[name] as (...args: unknown[]) => Promise<unknown>;
     shell.handle(`core:${name}`, async (payload) => {
       try {
-        return await operation(...checkedRequest(name, unpack(OPERATIONS[name], payload)));
+        const args = checkedRequest(name, unpack(OPERATIONS[name], payload));
+        return (await prepared[name]?.(...args)) ?? (await operation(...args));
       } catch (error) {
         throw withCodeInMessage(error);
       }

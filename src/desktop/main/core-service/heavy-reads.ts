@@ -13,9 +13,11 @@ import { getReorderSuggestions } from '../../../core/use-cases/reorder-suggestio
 import { getStoreRestockControl } from '../../../core/use-cases/restock-control';
 import { listReturns } from '../../../core/use-cases/sale-lists';
 import type { CoreService } from './core-service';
+import { packFirstAnswers } from './first-answers';
 
 /** Reads that go through years of records. In the terminal's own thread they would keep the queue at the till waiting. */
 const HEAVY_READS = {
+  packFirstAnswers,
   getProfitability,
   getComprobantesReport,
   getControlDeCaja,

@@ -43,7 +43,9 @@ describe('the running shift', () => {
   };
 
   it('adds up: refunds leave the drawer with the money taken out', () => {
-    const ledger = [entry('sale', 'cash', 50), entry('return', 'cash', -20), entry('cash_in', 'cash', 3)];
+    // Older movements name no method: they are the drawer's.
+    const older = { ...entry('cash_in', 'cash', 3), methods: undefined };
+    const ledger = [entry('sale', 'cash', 50), entry('return', 'cash', -20), older];
     expect(report(DEFAULT_PAYMENT_METHODS, ledger)).toEqual([
       'Apertura: 08:00',
       'Efectivo (1): S/ 50.00',

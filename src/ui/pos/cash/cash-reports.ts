@@ -1,4 +1,4 @@
-import { isCashMethod } from '../../../core/domain/cash-sessions';
+import { computeShiftBalances, isCashMethod } from '../../../core/domain/cash-sessions';
 import { roundMoney, sumMoney } from '../../../core/domain/rounding';
 import type { CashLedgerEntry, CashMethodBreakdown, CashSessionReadModel } from '../../../core/types/cash';
 import type { CashReportDoc, CashReportRow } from '../../print/cash-report';
@@ -58,7 +58,7 @@ export function buildXReport(shift: XShift, { biz, cashier = '—', money }: Rep
         .filter(({ count }) => count > 0)
         .map(({ label, count, total }) => ({ label: `${label} (${count})`, value: money(total) })),
       [strong('Ventas totales', money(sales.total)), ...advancesRow(advances, money), ...voidsRow(voids, money)],
-      ...balances.map((balance) => balanceSection(balance, ledger, money, drawers.length === 1)),
+      ...balances.map((balance) => balanceSection(balance, ledger, money, drawers)),
       // With several drawers the count at the close is one: all their cash.
       drawers.length > 1 ? [strong('Esperado en el cajón', money(expected))] : [],
     ],
@@ -71,15 +71,13 @@ function balanceSection(
   balance: CashMethodBreakdown,
   ledger: readonly CashLedgerEntry[],
   money: ReportHead['money'],
-  isOnlyDrawer: boolean,
+  drawers: readonly CashMethodBreakdown[],
 ): CashReportRow[] {
   const { methodCode, label, movementsTotal: moved } = balance;
+  const drawerCode = drawers[0]?.methodCode ?? 'cash';
   const inDrawer = isCashMethod(balance);
-  const entered = sumMoney(
-    ledger
-      .filter(({ kind }) => kind === 'cash_in')
-      .flatMap(({ methods = [] }) => methods.filter(({ code }) => code === methodCode).map(({ amount }) => amount)),
-  );
+  const entries = ledger.filter(({ kind }) => kind === 'cash_in');
+  const entered = computeShiftBalances([{ code: methodCode }], [], drawerCode, entries)[0]?.movementsTotal ?? 0;
   // Refunds leave the drawer like any other money taken out.
   const movements = inDrawer
     ? [muted('(+) Ingresos', money(entered)), muted('(−) Retiros', money(roundMoney(entered - moved)))]
@@ -92,7 +90,7 @@ function balanceSection(
     ...(balance.collectionsTotal > 0 ? [muted('(+) Cobros', money(balance.collectionsTotal))] : []),
     ...movements,
     ...(balance.paymentsTotal > 0 ? [muted('(−) Pagos a proveedor', money(balance.paymentsTotal))] : []),
-    strong(inDrawer && isOnlyDrawer ? 'Efectivo esperado' : `${label} esperado`, money(balance.expectedAmount)),
+    strong(inDrawer && drawers.length === 1 ? 'Efectivo esperado' : `${label} esperado`, money(balance.expectedAmount)),
   ];
 }
 

@@ -94,6 +94,19 @@ test('advances that were invoiced before come off the total, with the payments t
   );
 });
 
+test('a factura names its buyer’s address, or the place that the goods go to', async () => {
+  const buyer = { customerName: 'Comercial Sur', customerDoc: '20123456786', customerAddress: 'Jr. Tacna 5' };
+  receipt = () => aSaleReceipt({ ...buyer, fiscal: factura('7') });
+  await autoPrintSaleTicket(pos, 'sale', true, 0);
+  expect(printed[0]).toContain('DOC. CLIENTE: 20123456786 | DIRECCIÓN: Jr. Tacna 5');
+  receipt = () => aSaleReceipt({ ...buyer, fiscal: factura('7'), deliveryLocation: { address: 'Obra Norte' } });
+  await autoPrintSaleTicket(pos, 'sale', true, 0);
+  expect(printed[1]).toContain('DIRECCIÓN: Obra Norte');
+  receipt = () => aSaleReceipt(buyer);
+  await autoPrintSaleTicket(pos, 'sale', true, 0);
+  expect(printed[2]).not.toContain('DIRECCIÓN');
+});
+
 test('a ticket waits for the number that the biller is about to give', async () => {
   vi.useFakeTimers({ now: Date.parse('2026-03-01T15:00:01.000Z') });
   invoicing = true;
