@@ -40,10 +40,9 @@ const SIZES = [
   ...['500 g', '600 g', '750 g', '800 g', '900 g', '1 kg', '1.5 kg', '2 kg', '2.5 kg', '3 kg', '4 kg', '5 kg', '10 kg'],
 ];
 
-/** As many as there are names for. */
-export const MOST_PRODUCTS = KINDS.length * MAKERS.length * SIZES.length;
-
 type Goods = Omit<CreateProduct, 'actor' | 'terminalId'>;
+
+export const skuOf = (number: number) => `P${String(number).padStart(5, '0')}`;
 
 /** The product of that number; those with low numbers sell best. */
 export function goodsOf(number: number, chance: Chance, categoryIds: readonly string[]): Goods {
@@ -53,7 +52,7 @@ export function goodsOf(number: number, chance: Chance, categoryIds: readonly st
   const price = 1 + chance.below(400) / 10;
   const code = String(number).padStart(9, '0');
   return {
-    sku: `P${String(number).padStart(5, '0')}`,
+    sku: skuOf(number),
     gtin: `775${code}${number % 10}`,
     name: `${KINDS[kind]} ${MAKERS[maker]} ${SIZES[size]}`,
     categoryId: categoryIds[kind % categoryIds.length],

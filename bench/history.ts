@@ -205,10 +205,9 @@ class Shop {
     const paidInCash: SaleReadModel[] = [];
     for (let number = 0; number < SALES_A_DAY; number++) {
       this.clock.passTo(morning + HOUR_MS + (number * 12 * HOUR_MS) / SALES_A_DAY);
-      for (const till of this.tills.slice(number % 2, (number % 2) + 1)) {
-        const sale = await this.sell(till);
-        if (sale.payments[0]?.methodCode === 'cash') paidInCash.push(sale);
-      }
+      const till = this.tills[number % this.tills.length];
+      const sale = till && (await this.sell(till));
+      if (sale?.payments[0]?.methodCode === 'cash') paidInCash.push(sale);
     }
     const [wrong, regretted] = paidInCash;
     if (wrong) await voidSale(this.core, { ...admin, saleId: wrong.saleId, reason: 'Error de cobro' });

@@ -9,9 +9,12 @@ import { VIEWS, type View } from './window-work';
  * Times what people wait for in a large shop, beside the same in a shop of a tenth of its size.
  *
  *   npm run bench               5,000 products, 50,000 sales, 300,000 movements: a few minutes
- *   npm run bench -- --scale 1  ten times as much: its first run builds the shop for half an hour and takes 20 GB
+ *   npm run bench -- --scale 1  ten times as much: the first run builds the shop, which takes half an hour and 9 GB,
+ *                               and each run works on a copy of it
  */
 
+/** In a smaller shop there would be nothing left to sell. */
+const SMALLEST = 0.1;
 const STARTS = 5;
 const ROUNDS = 20;
 
@@ -20,7 +23,7 @@ const LIMITS: Partial<Record<View, number>> = { 'scan to line': 16, 'key to resu
 
 const [role, dataDir] = process.argv.slice(2);
 if (role === 'window' && dataDir) await serveWindow(dataDir);
-else await bench(process.argv.map(Number).find((size) => size > 0) ?? 0.1);
+else await bench(process.argv.map(Number).find((size) => size >= SMALLEST) ?? SMALLEST);
 process.exit(0);
 
 async function bench(scale: number) {
@@ -30,6 +33,7 @@ async function bench(scale: number) {
     printHead();
     await timeWindows(small, large);
     await timeTills(small, large);
+    console.log('! beyond what the terminal aims at');
   } finally {
     small.leave();
     large.leave();

@@ -1,3 +1,4 @@
+import { READER_THREAD } from '../e2e/support/terminal';
 import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
 import { sqliteCoreContext } from '../src/core/adapters/sqlite/context';
 import type { CoreContext } from '../src/core/types/context';
@@ -10,6 +11,7 @@ import { devolverVenta } from '../src/core/use-cases/returns';
 import { createSale } from '../src/core/use-cases/sales';
 import { recordStockEntry } from '../src/core/use-cases/stock-entries';
 import { voidSale } from '../src/core/use-cases/void-sale';
+import { keepLogShort } from '../src/desktop/main/core-service/log-keeper';
 import { ownEvents } from '../src/desktop/main/sync/own-events';
 import { applyRemoteEvents } from '../src/desktop/main/sync/remote-events';
 import { Chance } from './chance';
@@ -44,19 +46,20 @@ export async function undone({ adapters }: Connection, body: () => Promise<unkno
 }
 
 export const JOBS = [
+  'closing the till',
   'sale of 1 line',
   'sale of 10 lines',
   'sale of 50 lines',
   'void',
   'return',
   'a page of pulled events',
-  'closing the till',
 ] as const;
 type Job = (typeof JOBS)[number];
 
 /** A till with its shift open that makes up something new to do for every job. */
 export async function openTill(dbPath: string) {
   const shop = connectionTo(dbPath);
+  keepLogShort({ dbPath, readerThread: READER_THREAD });
   const chance = new Chance(11);
   const { readModelStore: store } = shop.core;
   const products = (await store.listProducts(TENANT_ID)).sort((one, other) => (one.sku < other.sku ? -1 : 1));
@@ -157,17 +160,21 @@ export async function openTill(dbPath: string) {
       ];
     },
     async 'closing the till'() {
-      // The same shift each time, with all that it sold.
-      await store.saveCashSession(session);
       const count = { sessionId: session.sessionId, countedAmount: 1000 };
       return [({ core }) => closeCashSession(core, { actor: CASHIER, ...TILL, ...count })];
     },
   };
 
+  const prepare = async (job: Job) => {
+    // The same shift all the time, also after it was closed.
+    await store.saveCashSession(session);
+    return jobs[job]();
+  };
+
   return {
-    prepare: (job: Job) => jobs[job](),
+    prepare,
     async time(job: Job) {
-      const steps = await jobs[job]();
+      const steps = await prepare(job);
       const begin = performance.now();
       for (const step of steps) await step(shop);
       return performance.now() - begin;

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { startTerminal } from '../e2e/support/terminal';
+import { fileIn } from './kept-shop';
 import { openWindow, VIEWS, type View } from './window-work';
 
 /* A terminal in a process of its own, as `npm start` makes it, that does on demand what is to be timed. */
@@ -17,7 +18,7 @@ export async function serveWindow(dataDir: string) {
   console.log(ANSWER);
   await search.fill('');
 
-  const window = await openWindow(page);
+  const window = await openWindow(page, fileIn(dataDir));
   for await (const question of createInterface({ input: process.stdin })) {
     const view = VIEWS.find((name) => name === question);
     if (!view) await window.workADay();

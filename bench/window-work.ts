@@ -1,10 +1,11 @@
 import type { Page } from 'playwright-core';
+import { openForReading } from '../src/core/adapters/sqlite/adapters';
 import { fold } from '../src/core/domain/text';
 import type { ProductReadModel } from '../src/core/types/products';
 import type { SaleReadModel } from '../src/core/types/sales';
-import type { StockLevelsUpdate } from '../src/core/types/stock';
 import { Chance } from './chance';
-import { saleLineOf } from './history';
+import { skuOf } from './goods';
+import { saleLineOf, TENANT_ID } from './history';
 
 export const VIEWS = [
   'scan to line',
@@ -17,19 +18,24 @@ export const VIEWS = [
 ] as const;
 export type View = (typeof VIEWS)[number];
 
+/** Straight from the file: the terminal itself never hands out its whole catalogue again. */
+async function bestSellers(dbPath: string) {
+  const { db, readModelStore: store } = openForReading(dbPath);
+  const found: ProductReadModel[] = [];
+  for (let number = 0; number < 300; number++) {
+    const product = await store.getProductBySku(TENANT_ID, skuOf(number));
+    const [balance] = product ? await store.listStockBalancesByProduct(TENANT_ID, product.productId) : [];
+    if (product && balance && balance.quantity > 20) found.push(product);
+  }
+  db.close();
+  return found;
+}
+
 /** Somebody at work in the window of a large shop. */
-export async function openWindow(page: Page) {
+export async function openWindow(page: Page, dbPath: string) {
   const chance = new Chance(13);
-  const bestSellers = await page.evaluate(async () => {
-    const products = (await coreApi.invoke('core:listProducts', false)) as ProductReadModel[];
-    const { levels } = (await coreApi.invoke('core:listStockLevels')) as StockLevelsUpdate;
-    const onHand = ({ productId }: ProductReadModel) => Math.max(0, ...Object.values(levels[productId] ?? {}));
-    return products
-      .sort((one, other) => (one.sku < other.sku ? -1 : 1))
-      .filter((product) => onHand(product) > 20)
-      .slice(0, 200);
-  });
-  const someProduct = () => chance.oneOf(bestSellers);
+  const products = await bestSellers(dbPath);
+  const someProduct = () => chance.oneOf(products);
   const ask = (operation: string, payload: unknown) =>
     page.evaluate(([name, sent]) => coreApi.invoke(`core:${name}`, sent), [operation, payload] as const);
   const timeAsking = (operation: string, payload: unknown) => page.evaluate(timeRequest, [operation, payload] as const);
@@ -39,6 +45,10 @@ export async function openWindow(page: Page) {
     const timer = await page.evaluateHandle(awaitKey, key === 'Enter' ? 'keydown' : 'input');
     await page.keyboard.press(key);
     return timer.evaluate(({ work }) => work);
+  }
+  async function scan() {
+    await page.keyboard.insertText(someProduct().gtin ?? '');
+    return timeKey('Enter');
   }
   const closeTab = () => page.locator('.tab.is-active .tab__close').click();
   /** Opens a screen from the rail and closes it again. */
@@ -56,13 +66,15 @@ export async function openWindow(page: Page) {
 
   const views: Record<View, () => Promise<number>> = {
     async 'scan to line'() {
-      await search.focus();
-      await page.keyboard.insertText(someProduct().gtin ?? '');
-      // The code's own Enter, then the one that takes the quantity of one.
-      const found = await timeKey('Enter');
-      return found + (await timeKey('Enter'));
+      // While one product waits with its quantity, the next scan makes it a line.
+      if (await search.isVisible()) {
+        await search.focus();
+        await scan();
+      }
+      return scan();
     },
     async 'key to results'() {
+      if (!(await search.isVisible())) await page.keyboard.press('Escape');
       const name = fold(someProduct().name);
       await search.fill(name.slice(0, 3));
       const time = await timeKey(name.charAt(3));
@@ -81,7 +93,7 @@ export async function openWindow(page: Page) {
     'the held sales': opening('En espera', '.esp__btn'),
     'the cash tab': opening('Caja', '.caja__method'),
     'the kardex of the best-selling product': () =>
-      timeAsking('getProductLedger', { productId: bestSellers[0]?.productId }),
+      timeAsking('getProductLedger', { productId: products[0]?.productId, latest: 200 }),
     async 'the notifications'() {
       await sell(1); // what was known before isn't good any more
       return timeAsking('getNotifications', {});

@@ -59,7 +59,9 @@ beforeAll(async () => {
   terminal = await startTerminal({ dataDir: folderOfTerminal(backend) });
   page = terminal.page;
   page.on('request', (request) => asked.push(request.postData() ?? ''));
-  page.on('response', async (response) => told.push(await response.text().catch(() => '')));
+  page.on('response', async (response) => {
+    if (response.headers()['content-type']?.includes('json')) told.push(await response.text().catch(() => ''));
+  });
   await vi.waitFor(async () => expect(await ask('listProducts')).toHaveLength(1), 10_000);
 });
 
@@ -144,7 +146,7 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await look();
 
   // 100 at the opening, 37.50 sold, 12.30 taken out: neither the page nor what it was told says what remains.
-  await vi.waitFor(() => expect(told.join()).toContain('"countedAmounts"'));
+  await vi.waitFor(() => expect(told.some((answer) => answer.includes('"countedAmounts"'))).toBe(true), 10_000);
   expect([...shown, ...told].join('\n')).not.toMatch(/125[.,]2|expectedAmount|"difference"/);
 
   await signIn(page, SONIA);

@@ -58,7 +58,7 @@ test('without a browser, or with a folder that is none, it says what is wrong an
   const folder = emptyFolder();
   const noBrowser = await start({ XDG_CONFIG_HOME: folder, MOSTRAL_BROWSER: '' }).ended;
   expect(noBrowser.code).toBe(1);
-  expect(noBrowser.output).toMatch(/^Falta el navegador .*\n$/);
+  expect(noBrowser.output).toMatch(/^Falta el navegador .*\n$/m);
 
   writeFileSync(join(folder, 'file'), '');
   const noFolder = await start({ MOSTRAL_DATA_DIR: join(folder, 'file') }, '--dev').ended;

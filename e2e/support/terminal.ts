@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { startHost } from '../../src/desktop/main/host';
 
 const PAGE_FOLDER = fileURLToPath(new URL('../../dist/window', import.meta.url));
-const READER_THREAD = new URL('../../dist/host/reader-thread.js', import.meta.url);
+export const READER_THREAD = new URL('../../dist/host/reader-thread.js', import.meta.url);
 
 export interface Terminal {
   /** The page in the real window, ready to be worked like a person works it. */

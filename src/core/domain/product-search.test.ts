@@ -42,6 +42,12 @@ test('the total counts what the limit cuts off; a blank text finds nothing', () 
   expect(searchProducts(index, 'caf', 50, ({ sku }) => sku === 'X9').total).toBe(1);
 });
 
+test('whoever types on, or takes letters back, finds what a new search finds', () => {
+  for (const text of ['c', 'ca', 'café', 'caf', 'altomayo', 'x', 'x4', ' 4', '']) {
+    expect(searchProducts(index, text)).toEqual(searchProducts(indexProducts(products), text));
+  }
+});
+
 test('a list is filtered in its own order', () => {
   expect(filterProducts(index, 'pina').map(({ sku }) => sku)).toEqual(['X5']);
   expect(filterProducts(index, ' ')).toEqual(products);

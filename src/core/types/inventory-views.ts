@@ -55,6 +55,11 @@ export type StockMovementRow = Pick<
 >;
 
 export interface ProductLedgerQuery extends ProductLedgerOptions {
+  /**
+   * Reads only so many of the newest movements, to have something on the screen while years of them are on their way.
+   * Quantities are right, values count from the oldest row given.
+   */
+  latest?: number;
   /** Absent: every location. */
   locationId?: string;
 }

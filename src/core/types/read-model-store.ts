@@ -27,6 +27,7 @@ import type {
   StockBalanceReadModel,
   StockMovementReadModel,
   StockOwnership,
+  StockQuantity,
 } from './stock';
 import type { StoreRestockClaimReadModel, StoreRestockReferenceReadModel } from './store-restock';
 import type { SupplierInvoiceReadModel } from './supplier-invoices';
@@ -335,7 +336,7 @@ export interface FocusedReads {
   listStockMovementsBetween(tenantId: string, from: string, to?: string): Promise<StockMovementReadModel[]>;
 
   /** Every position of the tenant: the stock of all products everywhere in one read. */
-  listStockBalances(tenantId: string): Promise<StockBalanceReadModel[]>;
+  listStockBalances(tenantId: string): Promise<StockQuantity[]>;
   listStockBalancesByProduct(tenantId: string, productId: string): Promise<StockBalanceReadModel[]>;
 
   /** Layers with goods left, in the order in which they leave. */
@@ -390,6 +391,8 @@ export interface FocusedReads {
   listPurchasesByStatus(tenantId: string, statuses: PurchaseReadModel['status'][]): Promise<PurchaseReadModel[]>;
   /** Received and on no invoice. A purchase that came with its document is complete without one. */
   listUnbilledPurchases(tenantId: string): Promise<PurchaseReadModel[]>;
+  /** Live invoices whose difference to the receipts nobody has accepted, oldest first. */
+  listUnreviewedInvoiceIds(tenantId: string): Promise<string[]>;
   /** Oldest first, as `listSupplierInvoices`. */
   listSupplierInvoicesBySupplier(tenantId: string, supplierId: string): Promise<SupplierInvoiceReadModel[]>;
 

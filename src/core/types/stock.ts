@@ -72,6 +72,9 @@ export interface StockBalanceReadModel extends StockPosition {
   updatedAt: string;
 }
 
+/** A balance in the few words that lists of all products need. */
+export type StockQuantity = Pick<StockBalanceReadModel, 'productId' | 'locationId' | 'ownership' | 'quantity'>;
+
 /** Quantities by product and location, owned and consigned goods together; what isn't listed is 0. */
 export type StockLevels = Record<string, Record<string, number>>;
 

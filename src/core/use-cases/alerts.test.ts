@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest';
 import { enterStock, openTestTill, sell, stockProduct, units } from '../testing/selling';
 import { createTestShop } from '../testing/shop';
-import { listAlerts } from './alerts';
+import { listAlerts, listInvoiceAlerts } from './alerts';
+import { recordIncompleteReceipt } from './receipts';
 import { setReorderRule } from './reorder-rules';
+import { approveInvoiceDiscrepancy, createSupplierInvoice } from './supplier-invoices';
+import { createSupplier } from './suppliers';
 
 it('tells each worker what needs doing, the most urgent first', async () => {
   const shop = await createTestShop({ config: { creditTermDays: 0 } });
@@ -36,4 +39,29 @@ it('tells each worker what needs doing, the most urgent first', async () => {
     (await listAlerts(shop, shop.actor(role))).map(({ title }) => title);
   expect(await titles('supervisor')).toEqual(['Crédito vencido: Ana', 'Vencido: yogur', 'Reponer: arroz']);
   expect(await titles('cashier')).toEqual(['Vencido: yogur', 'Reponer: arroz']);
+});
+
+it('tells whoever sees costs of an invoice that names more than came, until it is accepted', async () => {
+  const shop = await createTestShop();
+  await stockProduct(shop, 'arroz');
+  const by = { ...shop.as('admin'), terminalSeries: '01', locationId: 'tienda' };
+  const { supplierId, name: supplierName } = await createSupplier(shop, { ...by, name: 'Lima' });
+  const line = { productId: 'arroz', quantity: 10, unitCost: 5 };
+  const { purchaseId } = await recordIncompleteReceipt(shop, { ...by, supplierId, supplierName, lines: [line] });
+  const { invoiceId } = await createSupplierInvoice(shop, {
+    ...by,
+    supplierId,
+    serie: 'F001',
+    correlativo: '7',
+    issueDate: '2026-01-05',
+    paymentTerms: 'cash',
+    receiptIds: [purchaseId],
+    lines: [{ ...line, sku: 'ARROZ', name: 'arroz', quantity: 12, unitPrice: 5, lineTotal: 60, taxRate: 0.18 }],
+    totals: { subtotal: 60, taxTotal: 10.8, total: 70.8 },
+  });
+
+  expect(await listInvoiceAlerts(shop, shop.actor('admin'))).toMatchObject([{ id: `invoice:${invoiceId}` }]);
+  expect(await listInvoiceAlerts(shop, shop.actor('supervisor'))).toEqual([]);
+  await approveInvoiceDiscrepancy(shop, { ...by, invoiceId, reason: 'Falta una caja' });
+  expect(await listInvoiceAlerts(shop, shop.actor('admin'))).toEqual([]);
 });

@@ -9,22 +9,32 @@ import { listCustomerAging } from './receivables';
 import { getReorderSuggestions } from './reorder-suggestions';
 import { summarizeStoreRestock } from './store-restock';
 
-/** What needs doing now, for the worker who asks. What they may not see isn't worked out. */
+const NOTHING: NotificationInputs = {
+  reorder: [],
+  expiring: [],
+  invoices: [],
+  purchases: [],
+  aging: [],
+  productNameById: new Map(),
+  locationNameById: new Map(),
+};
+
+/** What needs doing now, for the worker who asks, invoices aside. What they may not see isn't worked out. */
 export async function listAlerts(core: CoreContext, actor: Actor): Promise<AlertNotification[]> {
   const { tenantId } = actor;
   const store = core.readModelStore;
   const reorder = (await getReorderSuggestions(core, tenantId)).filter(({ needsReorder }) => needsReorder);
-  const productIds = [...new Set(reorder.map(({ productId }) => productId))];
-  const products = await Promise.all(productIds.map((id) => store.getProductById(id)));
+  const productIds = reorder.map(({ productId }) => productId);
+  const products = await found(productIds, store.getProductById);
   const locations = await store.listLocations(tenantId);
   return buildNotifications(
     {
+      ...NOTHING,
       reorder,
       storeRestock: await summarizeStoreRestock(core, actor),
       expiring: await listExpiringLots(core, tenantId),
-      ...(await invoicesToApprove(core, actor)),
       aging: canSeeNotification(actor, 'ar_overdue') ? await listCustomerAging(core, tenantId) : [],
-      productNameById: new Map(products.flatMap((product) => (product ? [[product.productId, product.name]] : []))),
+      productNameById: new Map(products.map(({ productId, name }) => [productId, name])),
       locationNameById: new Map(
         locations.map((location) => [location.locationId, etiquetaAlmacen(locations, location) ?? location.name]),
       ),
@@ -34,34 +44,38 @@ export async function listAlerts(core: CoreContext, actor: Actor): Promise<Alert
   );
 }
 
-type InvoiceInputs = Pick<
-  NotificationInputs,
-  'invoices' | 'purchases' | 'orders' | 'taxRegime' | 'tolerancePct' | 'toleranceAmount'
->;
-
-/** Suppliers' invoices that nobody has accepted yet, with the receipts and orders to compare them with. */
-async function invoicesToApprove(core: CoreContext, actor: Actor): Promise<InvoiceInputs> {
-  if (!canSeeNotification(actor, 'invoice_approval')) return { invoices: [], purchases: [] };
+/**
+ * Suppliers' invoices that don't match what was received. They follow from purchases alone, and there are years of them:
+ * each is read with its receipts and orders, and let go again.
+ */
+export async function listInvoiceAlerts(core: CoreContext, actor: Actor): Promise<AlertNotification[]> {
+  if (!canSeeNotification(actor, 'invoice_approval')) return [];
   const { tenantId } = actor;
   const store = core.readModelStore;
   const config = await core.tenantConfigStore.getByTenantId(tenantId);
-  const invoices = (await store.listSupplierInvoices(tenantId)).filter(
-    ({ status, matchReview }) => status !== 'cancelled' && !matchReview,
-  );
-  const receiptIds = new Set(invoices.flatMap((invoice) => invoice.receiptIds));
-  const purchases = (await Promise.all([...receiptIds].map((id) => store.getPurchaseById(id)))).filter(
-    (purchase) => purchase !== null,
-  );
-  const orderIds = config?.invoiceMatchThreeWay
-    ? purchases.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? [])
-    : [];
-  const orders = await Promise.all([...new Set(orderIds)].map((id) => store.getPurchaseOrderById(id)));
-  return {
-    invoices,
-    purchases,
-    orders: orders.filter((order) => order !== null),
-    taxRegime: config?.taxRegime,
-    tolerancePct: config?.invoiceMatchTolerancePct,
-    toleranceAmount: config?.invoiceMatchToleranceAmount,
-  };
+  const alerts: AlertNotification[] = [];
+  for (const invoiceId of await store.listUnreviewedInvoiceIds(tenantId)) {
+    const invoice = await store.getSupplierInvoiceById(invoiceId);
+    if (!invoice) continue;
+    const purchases = await found(invoice.receiptIds, store.getPurchaseById);
+    const orderIds = config?.invoiceMatchThreeWay
+      ? purchases.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? [])
+      : [];
+    const inputs = {
+      ...NOTHING,
+      invoices: [invoice],
+      purchases,
+      orders: await found(orderIds, store.getPurchaseOrderById),
+      taxRegime: config?.taxRegime,
+      tolerancePct: config?.invoiceMatchTolerancePct,
+      toleranceAmount: config?.invoiceMatchToleranceAmount,
+    };
+    alerts.push(...buildNotifications(inputs, actor, core.clock.nowISO()));
+  }
+  return alerts;
+}
+
+async function found<Model>(ids: readonly string[], get: (id: string) => Promise<Model | null>): Promise<Model[]> {
+  const records = await Promise.all([...new Set(ids)].map((id) => get(id)));
+  return records.filter((record) => record !== null);
 }

@@ -79,6 +79,27 @@ it('follows a product through its documents', async () => {
   expect(await listStockMovements(shop, 'shop', 'arroz', 500)).toHaveLength(4);
 });
 
+it('shows the newest movements of a product as they stand in its whole kardex', async () => {
+  await stockProduct(shop, 'arroz', 2);
+  await enterStock(shop, 'arroz', 30);
+  for (const quantity of [1, 3, 2]) await sell(shop, [units('arroz', quantity)]); // the second leaves two layers
+  const quantities = async (latest?: number) => {
+    const { rows, opening } = await getProductLedger(shop, 'shop', names, 'arroz', { latest });
+    return { rows: rows.map(({ quantity, balanceAfter }) => [quantity, balanceAfter]), opening };
+  };
+  const whole = [
+    [2, 26],
+    [3, 28],
+    [1, 31],
+    [30, 32],
+    [2, 2],
+  ];
+  expect(await quantities()).toEqual({ rows: whole, opening: 0 });
+  expect(await quantities(50)).toEqual({ rows: whole, opening: 0 });
+  expect(await quantities(4)).toEqual({ rows: whole.slice(0, 2), opening: 31 });
+  expect(await quantities(2)).toEqual({ rows: whole.slice(0, 1), opening: 28 });
+});
+
 it('follows a unit by its serial', async () => {
   await stockProduct(shop, 'radio', 0, { trackingMode: 'serial' });
   await recordStockEntry(shop, {

@@ -10,7 +10,8 @@ import type {
   ProductLedgerView,
   StockMovementRow,
 } from '../types/inventory-views';
-import type { StockBalanceReadModel } from '../types/stock';
+import type { ProductLedger } from '../types/kardex';
+import type { StockMovementReadModel, StockQuantity } from '../types/stock';
 import { documentsBehind } from './documents-behind';
 import type { TerminalNames } from './receipt-detail';
 
@@ -45,7 +46,7 @@ export async function listInventory(
     : locationId
       ? await store.listStockBalancesByLocation(tenantId, locationId)
       : await store.listStockBalances(tenantId);
-  const byProduct = new Map<string, StockBalanceReadModel[]>();
+  const byProduct = new Map<string, StockQuantity[]>();
   for (const balance of balances) {
     if (locationId && balance.locationId !== locationId) continue;
     const known = byProduct.get(balance.productId);
@@ -139,19 +140,30 @@ export async function listStockMovements(
   );
 }
 
+/** Where the reading stopped, part of a document may be missing, and so may all that happened beside goods entered late. */
+function withoutCutDocuments({ rows, ...ledger }: ProductLedger, oldest?: StockMovementReadModel): ProductLedger {
+  if (!oldest) return { rows, ...ledger };
+  const firstCut = rows.findIndex(
+    ({ effectiveAt, sourceId }) => effectiveAt <= oldest.createdAt || sourceId === oldest.sourceId,
+  );
+  if (firstCut < 0) return { rows, ...ledger };
+  return { ...ledger, rows: rows.slice(0, firstCut), opening: rows[firstCut]?.balanceAfter ?? ledger.opening };
+}
+
 /** The kardex of a product, everywhere or at one location. */
 export async function getProductLedger(
   { readModelStore: store }: CoreContext,
   tenantId: string,
   names: Pick<TerminalNames, 'operatorName'>,
   productId: string,
-  { locationId, ...options }: ProductLedgerQuery = {},
+  { locationId, latest, ...options }: ProductLedgerQuery = {},
 ): Promise<ProductLedgerView> {
   const isThere = (record: { locationId: string }) => !locationId || record.locationId === locationId;
-  const movements = (await store.listStockMovementsByProduct(tenantId, productId)).filter(isThere);
+  const movements = await store.listStockMovementsByProduct(tenantId, productId, latest);
   const balances = (await store.listStockBalancesByProduct(tenantId, productId)).filter(isThere);
   const onHand = roundQuantity(balances.reduce((sum, { quantity }) => sum + quantity, 0));
-  const ledger = computeProductLedger(movements, onHand, options);
+  const whole = computeProductLedger(movements.filter(isThere), onHand, options);
+  const ledger = movements.length === latest ? withoutCutDocuments(whole, movements.at(-1)) : whole;
 
   const returnIds = ledger.rows.filter(({ sourceType }) => sourceType === 'sale_return').map((row) => row.sourceId);
   const returns = await Promise.all([...new Set(returnIds)].map((id) => store.getSaleReturnById(id)));

@@ -14,7 +14,7 @@ import { reglasDeCompra } from '../domain/sites';
 import { DEFAULT_DEMAND_PLANNING } from '../domain/tenant-config';
 import type { CoreContext } from '../types/context';
 import type { DemandParams, ReorderPointSuggestion, ReorderSuggestionRow, TransferSuggestion } from '../types/reorder';
-import type { StockBalanceReadModel } from '../types/stock';
+import type { StockQuantity } from '../types/stock';
 import type { DemandPlanning } from '../types/tenant-config';
 
 const DAY_MS = 86_400_000;
@@ -29,7 +29,7 @@ async function ownedBalances(core: CoreContext, tenantId: string, products: read
   return balances.filter(({ ownership, productId }) => ownership === 'owned' && asked.has(productId));
 }
 
-const byPosition = (balances: readonly StockBalanceReadModel[]) =>
+const byPosition = (balances: readonly StockQuantity[]) =>
   sumBy(
     balances,
     ({ productId, locationId }) => positionKey(productId, locationId),

@@ -1,9 +1,15 @@
-import { gzipSync } from 'node:zlib';
+import { promisify } from 'node:util';
+import { gzip, type ZlibOptions } from 'node:zlib';
 
-/** An answer to the page that was written and packed beforehand, perhaps in another thread. */
+const compress = promisify<string, ZlibOptions, Buffer>(gzip);
+
+/** The form in which long answers travel to the page. */
+export const pack = (json: string) => compress(json, { level: 1 });
+
+/** An answer that was written and packed beforehand, perhaps in another thread. */
 export class PackedAnswer {
   constructor(readonly bytes: Uint8Array) {}
 }
 
-/** Packs the JSON text of an answer in the form in which answers travel. */
-export const packAnswer = (json: string): Uint8Array => gzipSync(`{"value":${json}}`, { level: 1 });
+/** Packs the JSON text of a `PackedAnswer`. */
+export const packAnswer = (json: string): Promise<Uint8Array> => pack(`{"value":${json}}`);

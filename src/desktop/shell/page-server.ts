@@ -1,9 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
-import { promisify } from 'node:util';
-import { gzip, type ZlibOptions } from 'node:zlib';
 import type { Page, Route } from 'playwright-core';
-import { PackedAnswer } from './packed-answer';
+import { PackedAnswer, pack } from './packed-answer';
 
 /**
  * The page's address. Nothing listens there: the shell answers each request itself, so the page has a
@@ -16,8 +14,6 @@ const LONG_ANSWER = 100_000;
 
 const PLAIN = { 'content-type': 'application/json', 'cache-control': 'no-store' };
 const PACKED = { ...PLAIN, 'content-type': 'application/gzip' };
-
-const compress = promisify<string, ZlibOptions, Buffer>(gzip);
 
 const CONTENT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -80,7 +76,7 @@ export async function servePage(
       }
       const text = JSON.stringify(answer);
       return text.length > LONG_ANSWER
-        ? route.fulfill({ headers: PACKED, body: await compress(text, { level: 1 }) })
+        ? route.fulfill({ headers: PACKED, body: await pack(text) })
         : route.fulfill({ headers: PLAIN, body: text });
     }
 

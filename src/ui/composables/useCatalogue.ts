@@ -44,6 +44,9 @@ function withChanges(products: readonly ProductReadModel[], changed: readonly Pr
   return [...byId.values()].sort((one, other) => compareText(one.name, other.name));
 }
 
+/** For the start of the window: the first screen finds a large catalogue already on its way. */
+export const readCatalogueAhead = () => void refresh().catch(() => undefined);
+
 /**
  * The window's one copy of the catalogue: all screens read it, and it is read from the core only when a product has
  * changed. `products`, `categories` and `index` hold the active ones, the rest the inactive ones too.

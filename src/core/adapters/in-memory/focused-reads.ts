@@ -127,6 +127,10 @@ export function focusedReads(
       ({ status, invoiceId, completedAt }) =>
         !invoiceId && (status === 'incomplete' || status === 'approved' || (status === 'received' && !!completedAt)),
     ),
+    listUnreviewedInvoiceIds: async (tenantId) =>
+      (await lists.listSupplierInvoices(tenantId))
+        .filter(({ status, matchReview }) => status !== 'cancelled' && !matchReview)
+        .map(({ invoiceId }) => invoiceId),
     listSupplierInvoicesBySupplier: where(
       lists.listSupplierInvoices,
       (invoice, supplierId) => invoice.supplierId === supplierId,

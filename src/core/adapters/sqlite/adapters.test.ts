@@ -1,6 +1,10 @@
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestShop } from '../../testing/shop';
 import { newEvent, record, runCommand } from '../../use-cases/frame';
+import { logCarrier, openForReading } from './adapters';
 
 const later = () => new Promise((resolve) => setTimeout(resolve, 5));
 
@@ -42,4 +46,25 @@ test('a command inside another shares its fate', async () => {
   });
   await expect(both).rejects.toThrow('refused');
   expect(await state()).toEqual({ name: 'Tienda', events: 0, pending: 0 });
+});
+
+test('a second connection carries the log into the file while the till works on', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'log-'));
+  const dbPath = join(folder, 'core.sqlite');
+  const shop = await createTestShop({ dbPath });
+  const carry = logCarrier(dbPath);
+  await shop.readModelStore.saveLocation({ ...shop.tienda, name: 'Bodega' });
+  carry();
+  const fileAlone = join(folder, 'copy.sqlite');
+  copyFileSync(dbPath, fileAlone);
+  await shop.readModelStore.saveLocation({ ...shop.tienda, name: 'Botica' });
+
+  const names = [openForReading(fileAlone), openForReading(dbPath)].map(async ({ db, readModelStore }) => {
+    const location = await readModelStore.getLocationById('tienda');
+    db.close();
+    return location?.name;
+  });
+  expect(await Promise.all(names)).toEqual(['Bodega', 'Botica']);
+  shop.adapters.db.close();
+  rmSync(folder, { recursive: true, force: true });
 });

@@ -52,7 +52,17 @@ export function createSqliteCoreAdapters({ dbPath }: { dbPath: string }): Sqlite
   db.pragma('synchronous = FULL');
   db.pragma('foreign_keys = ON');
   db.pragma('busy_timeout = 5000');
+  // 32 MB: what sales touch all day stays in memory.
+  db.pragma('cache_size = -32000');
+  // 40 MB of log at the most; `logCarrier` keeps it far shorter.
+  db.pragma('wal_autocheckpoint = 10000');
   return adaptersOf(db, createSqliteCoreStore(db));
+}
+
+/** Carries a running terminal's log into its file, up to what a long read still sees. For a thread of its own. */
+export function logCarrier(dbPath: string): () => void {
+  const db = new DatabaseFile(dbPath, { fileMustExist: true });
+  return () => void db.pragma('wal_checkpoint(PASSIVE)');
 }
 
 /**

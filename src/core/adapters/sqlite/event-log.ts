@@ -6,6 +6,7 @@ import type {
   SyncPullCursorStore,
   SyncQueue,
 } from '../../types/ports';
+import { ON_PURCHASES } from './indexes';
 import type { Statements } from './statements';
 
 interface EventRow {
@@ -44,6 +45,8 @@ export interface EventLogReads {
   listAttendanceEvents(tenantId: string): Promise<DomainEvent[]>;
   /** Changes with every event but those of the bell itself: until then whatever follows from the records stands. */
   latestChange(tenantId: string): Promise<string | undefined>;
+  /** The same for receipts, orders, suppliers' invoices and the configuration alone. */
+  latestPurchaseChange(tenantId: string): Promise<string | undefined>;
   /** Events that the backend hasn't acknowledged yet. */
   countPending(tenantId: string): Promise<number>;
 }
@@ -102,6 +105,13 @@ export function eventLog(sql: Statements): EventStore & EventLogReads {
       const row = sql.first<{ event_id: string }>(
         `SELECT event_id FROM core_events WHERE +tenant_id = ? AND aggregate_type <> 'notification'
          ORDER BY rowid DESC LIMIT 1`,
+        tenantId,
+      );
+      return row?.event_id;
+    },
+    async latestPurchaseChange(tenantId) {
+      const row = sql.first<{ event_id: string }>(
+        `SELECT event_id FROM core_events WHERE tenant_id = ? AND ${ON_PURCHASES} ORDER BY rowid DESC LIMIT 1`,
         tenantId,
       );
       return row?.event_id;

@@ -36,6 +36,8 @@ export const APPLIED_TO_SALE = from('aplicadoAVenta');
 export const ORDER_OF = from('purchaseOrderId');
 export const SUPPLIER_OF = from('supplierId');
 export const STATUS_OF = from('status');
+/** Events of which it follows whether suppliers' invoices agree with what came. */
+export const ON_PURCHASES = `aggregate_type IN ('purchase', 'purchase_order', 'supplier_invoice', 'tenant')`;
 export const UNBILLED = `${from('invoiceId')} IS NULL AND (${STATUS_OF} IN ('incomplete', 'approved') OR (${STATUS_OF} = 'received' AND ${from('completedAt')} IS NOT NULL))`;
 
 /** Added to the file's own indexes: with them no read on the way of a sale grows with the shop's history. */
@@ -48,7 +50,7 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   quick_sales_detraction: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_DETRACTION}`],
   quick_sales_late_document: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_LATE_DOCUMENT}`],
   quick_sales_customer: ['core_sales', `(tenant_id, ${SALE_CUSTOMER}, created_at) WHERE ${SALE_CUSTOMER} IS NOT NULL`],
-  quick_sales_credit: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_CUSTOMER} > '' AND (${paidBy('credit')})`],
+  quick_sales_credit: ['core_sales', `(tenant_id, created_at) WHERE (${paidBy('credit')})`],
   quick_sales_session: ['core_sales', `(tenant_id, ${SALE_SESSION}) WHERE ${SALE_SESSION} IS NOT NULL`],
   quick_sales_second_session: [
     'core_sales',
@@ -103,6 +105,7 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   quick_supplier_invoices_supplier: ['core_supplier_invoices', '(tenant_id, supplier_id, created_at)'],
 
   quick_outbox_pending: ['core_sync_outbox', '(tenant_id, outbox_id) WHERE dequeued_at IS NULL'],
+  quick_events_purchases: ['core_events', `(tenant_id) WHERE ${ON_PURCHASES}`],
   quick_events_attendance: [
     'core_events',
     `(tenant_id, device_ts) WHERE type IN ('WorkerClockedIn', 'WorkerClockedOut')`,

@@ -1,5 +1,5 @@
 import type { FocusedReads, InventoryRecords } from '../../types/read-model-store';
-import type { StockBalanceReadModel } from '../../types/stock';
+import type { StockBalanceReadModel, StockQuantity } from '../../types/stock';
 import type { RecentChanges } from '../in-memory/recent-changes';
 import { PRODUCT_OF, SOURCE_OF, TAKE_OF, TRANSFER_MOVEMENT, WITH_EXPIRY, WITH_SERIALS } from './indexes';
 import * as tables from './record-tables';
@@ -201,7 +201,12 @@ function stockBalances(sql: Statements, changes: RecentChanges) {
       select('tenant_id = ? AND location_id = ?', tenantId, locationId),
     listStockBalancesByProduct: async (tenantId: string, productId: string) =>
       select('tenant_id = ? AND product_id = ?', tenantId, productId),
-    listStockBalances: async (tenantId: string) => select('tenant_id = ?', tenantId),
+    listStockBalances: async (tenantId: string) =>
+      sql.rows<StockQuantity>(
+        `SELECT product_id AS productId, location_id AS locationId, ownership, quantity
+         FROM core_stock_balances WHERE tenant_id = ?`,
+        tenantId,
+      ),
     stockChangesSince: (revision?: number) => changes.since(revision),
     async saveStockBalance(balance: StockBalanceReadModel) {
       changes.note(balance.productId);

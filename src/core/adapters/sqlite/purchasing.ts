@@ -16,6 +16,7 @@ type PurchasingFocusedReads = Pick<
   | 'listUnbilledPurchases'
   | 'listSupplierInvoicesBySupplier'
   | 'listSupplierPaymentsByCashSession'
+  | 'listUnreviewedInvoiceIds'
   | 'saveIncomingSupplierInvoice'
 >;
 
@@ -137,6 +138,15 @@ function invoices(sql: Statements) {
     saveIncomingSupplierInvoice: saveBesideTwin,
     getSupplierInvoiceById: stored.get,
     listSupplierInvoices: stored.list('created_at'),
+    listUnreviewedInvoiceIds: async (tenantId: string) =>
+      sql
+        .rows<{ invoice_id: string }>(
+          `SELECT invoice_id FROM core_supplier_invoices
+           WHERE tenant_id = ? AND status <> 'cancelled' AND json_extract(model_json, '$.matchReview') IS NULL
+           ORDER BY created_at`,
+          tenantId,
+        )
+        .map((row) => row.invoice_id),
     listSupplierInvoicesBySupplier: stored.where<[tenantId: string, supplierId: string]>(
       'tenant_id = ? AND supplier_id = ? ORDER BY created_at',
     ),

@@ -63,6 +63,7 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'invoices of a supplier': (store) => store.listSupplierInvoicesBySupplier('shop', 's'),
   'events to send': (store) => store.listPending(50, 'shop'),
   'how many to send': (store) => store.countPending('shop'),
+  'the latest purchase': (store) => store.latestPurchaseChange('shop'),
   attendance: (store) => store.listAttendanceEvents('shop'),
   'the latest configuration': (store) => store.latestEvent('shop', 'shop', 'TenantConfigUpdated'),
 };

@@ -124,7 +124,7 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
       return sql
         .rows<{ sale: string }>(
           `SELECT json_remove(model_json, '$.items') AS sale FROM core_sales
-           WHERE tenant_id = ? AND ${SALE_CUSTOMER} > '' AND (${byMethod}) ORDER BY created_at`,
+           WHERE tenant_id = ? AND +${SALE_CUSTOMER} > '' AND (${byMethod}) ORDER BY created_at`,
           tenantId,
         )
         .map((row) => JSON.parse(row.sale));

@@ -21,6 +21,7 @@ import { readTerminalLabels } from '../sync/terminal-labels';
 import { resolveBoundLocation } from './bound-location';
 import { CashierCacheStore } from './cashier-cache';
 import { HeavyReader } from './heavy-reads';
+import { keepLogShort } from './log-keeper';
 import { seedAtStart } from './practice';
 import { refreshCashierCache } from './shift';
 import { backendConnectionOf, TerminalSettingsStore } from './terminal-settings';
@@ -109,6 +110,7 @@ export class CoreService {
   backendUrl = '';
 
   private starting: Promise<void> | null = null;
+  private stopKeepingLog = () => {};
 
   constructor(readonly options: CoreServiceOptions) {
     this.userDataDir = dirname(options.dbPath);
@@ -149,6 +151,7 @@ export class CoreService {
       this.isInitialized = true;
       console.log('[CoreService] Initialized successfully.');
       this.sync.start();
+      this.stopKeepingLog = keepLogShort(this.options);
       if (this.workspace === 'practice') void seedAtStart(this);
     } catch (error) {
       console.error('[CoreService] INIT ERROR:', error);
@@ -168,6 +171,7 @@ export class CoreService {
   /** The terminal closes: nothing runs on behind it. */
   close() {
     this.sync.stop();
+    this.stopKeepingLog();
   }
 
   private readTerminalSettings() {

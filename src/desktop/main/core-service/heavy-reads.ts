@@ -3,7 +3,7 @@ import { DomainError, type ErrorCode } from '../../../core/domain/domain-error';
 import { computeReturnsReport } from '../../../core/domain/returns-report';
 import type { CoreContext } from '../../../core/types/context';
 import type { ReturnsReport } from '../../../core/types/returns';
-import { listAlerts } from '../../../core/use-cases/alerts';
+import { listAlerts, listInvoiceAlerts } from '../../../core/use-cases/alerts';
 import { getControlDeCaja } from '../../../core/use-cases/cash-control';
 import { getComprobantesReport } from '../../../core/use-cases/fiscal-report';
 import { getInterSiteAccount } from '../../../core/use-cases/inter-site';
@@ -13,11 +13,12 @@ import { getReorderSuggestions } from '../../../core/use-cases/reorder-suggestio
 import { getStoreRestockControl } from '../../../core/use-cases/restock-control';
 import { listReturns } from '../../../core/use-cases/sale-lists';
 import type { CoreService } from './core-service';
-import { packFirstAnswers } from './first-answers';
+import { packCatalogue, packStock } from './first-answers';
 
 /** Reads that go through years of records. In the terminal's own thread they would keep the queue at the till waiting. */
 const HEAVY_READS = {
-  packFirstAnswers,
+  packCatalogue,
+  packStock,
   getProfitability,
   getComprobantesReport,
   getControlDeCaja,
@@ -27,6 +28,7 @@ const HEAVY_READS = {
   buildPromotionReport,
   listPromotionSales,
   listAlerts,
+  listInvoiceAlerts,
   getReorderSuggestions,
   getStoreRestockControl,
   getInterSiteAccount,
@@ -57,13 +59,19 @@ export class HeavyReader {
   constructor(private readonly service: CoreService) {}
 
   read<Read extends HeavyRead>(read: Read, ...question: Question<Read>): Promise<Answer<Read>> {
-    const core = this.service.requireContext();
-    const { dbPath, readerThread } = this.service.options;
-    const answer = this.last.then(() =>
-      readerThread ? inThread(readerThread, { dbPath, read, question }) : readHeavily(core, { read, question }),
-    ) as Promise<Answer<Read>>;
+    const answer = this.last.then(() => this.readAtOnce(read, ...question));
     this.last = answer.catch(() => {});
     return answer;
+  }
+
+  /** For the few that somebody waits for at the start. */
+  readAtOnce<Read extends HeavyRead>(read: Read, ...question: Question<Read>): Promise<Answer<Read>> {
+    const { dbPath, readerThread } = this.service.options;
+    return (
+      readerThread
+        ? inThread(readerThread, { dbPath, read, question })
+        : readHeavily(this.service.requireContext(), { read, question })
+    ) as Promise<Answer<Read>>;
   }
 }
 

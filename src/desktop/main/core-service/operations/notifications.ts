@@ -1,4 +1,8 @@
-import { buildNotificationFeed, NOTIFICATION_HISTORY_DAYS } from '../../../../core/domain/notifications';
+import {
+  buildNotificationFeed,
+  canSeeNotification,
+  NOTIFICATION_HISTORY_DAYS,
+} from '../../../../core/domain/notifications';
 import type { AlertNotification } from '../../../../core/types/notifications';
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { NotificationsOperations } from '../../../../core/types/operations/notifications';
@@ -23,19 +27,36 @@ export const notifications = (service: CoreService): Asynchronous<NotificationsO
   };
 };
 
-/** The bell asks every few minutes and after each mark: alerts stay until something was recorded or the hour turns, and with it perhaps the shop's day. */
+/**
+ * The bell asks every few minutes and after each mark: alerts stay until something was recorded or the hour turns, and
+ * with it perhaps the shop's day.
+ */
 function keptAlerts(service: CoreService) {
   let kept: { basis: string; alerts: AlertNotification[] } | undefined;
+  const invoiceAlerts = keptInvoiceAlerts(service);
   return async () => {
     const { actor } = service;
     const hour = service.requireContext().clock.nowISO().slice(0, 'YYYY-MM-DDTHH'.length);
     const latestChange = await service.sqlite?.eventStore.latestChange(actor.tenantId);
     const basis = JSON.stringify([actor, hour, latestChange]);
     if (kept?.basis === basis) return kept.alerts;
-    const alerts = await service.heavyReader.read('listAlerts', actor);
+    const alerts = [...(await service.heavyReader.read('listAlerts', actor)), ...(await invoiceAlerts())];
     // A shop floor that waits for goods becomes late by the minute.
     const lasts = alerts.every(({ category }) => category !== 'store_restock');
     kept = lasts ? { basis, alerts } : undefined;
     return alerts;
+  };
+}
+
+/** These need years of invoices and receipts, so they stay while nothing is bought. */
+function keptInvoiceAlerts(service: CoreService) {
+  let kept: { basis: string; alerts: AlertNotification[] } | undefined;
+  return async () => {
+    const { actor } = service;
+    if (!canSeeNotification(actor, 'invoice_approval')) return [];
+    const latestChange = await service.sqlite?.eventStore.latestPurchaseChange(actor.tenantId);
+    const basis = JSON.stringify([actor, latestChange]);
+    if (kept?.basis !== basis) kept = { basis, alerts: await service.heavyReader.read('listInvoiceAlerts', actor) };
+    return kept.alerts;
   };
 }
