@@ -114,7 +114,7 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await page.getByLabel('PIN').fill(SONIA.pin);
   await press('Autorizar');
   await page.getByText('Movimiento registrado.').waitFor();
-  expect(await page.getByRole('row').allTextContents()).toEqual([
+  await expect.poll(() => page.getByRole('row').allTextContents()).toEqual([
     expect.stringContaining('Monto'),
     expect.stringMatching(/Retiro.*Compra de bolsas.*Ana Quispe.*−S\/ 12\.30/),
     expect.stringMatching(/Venta.*Ana Quispe.*S\/ 37\.50/),

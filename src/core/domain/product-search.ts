@@ -20,11 +20,12 @@ interface Entry {
 export interface ProductIndex {
   readonly entries: readonly Entry[];
   readonly byName: readonly Entry[];
+  /** Made at the first scan: whoever types a name needn't wait for it. */
   readonly byCode: ReadonlyMap<string, ProductReadModel>;
 }
 
-/** As names and codes are compared: any blank counts as a space. */
-const searchable = (text: string) => fold(text).replace(/\s/g, ' ');
+/** As names and codes are compared: any blank counts as a space. Replacing spaces too takes several times as long. */
+const searchable = (text: string) => fold(text).replace(/[^\S ]/g, ' ');
 
 const spanish = new Intl.Collator('es');
 
@@ -32,17 +33,28 @@ const spanish = new Intl.Collator('es');
 const folded = new WeakMap<ProductReadModel, Entry>();
 
 export function indexProducts(products: readonly ProductReadModel[]): ProductIndex {
+  const entries = products.map((product) => folded.get(product) ?? foldProduct(product));
+  const byName = entries.toSorted((one, other) => spanish.compare(one.product.name, other.product.name));
+  let byCode: ProductIndex['byCode'] | undefined;
+  return {
+    entries,
+    byName,
+    get byCode() {
+      byCode ??= productsByCode(entries);
+      return byCode;
+    },
+  };
+}
+
+function productsByCode(entries: readonly Entry[]) {
   const byCode = new Map<string, ProductReadModel>();
-  const entries = products.map((product) => {
-    const entry = folded.get(product) ?? foldProduct(product);
-    for (const code of entry.codes) {
+  for (const { product, codes } of entries) {
+    for (const code of codes) {
       const known = byCode.get(code);
       if (!known || (product.active && !known.active)) byCode.set(code, product);
     }
-    return entry;
-  });
-  const byName = entries.toSorted((one, other) => spanish.compare(one.product.name, other.product.name));
-  return { entries, byName, byCode };
+  }
+  return byCode;
 }
 
 function foldProduct(product: ProductReadModel): Entry {

@@ -31,8 +31,11 @@ const refresh = sharedReading(async () => {
   allCategories.value = categoryList;
   if (answer.complete || answer.products.length > 0) {
     allProducts.value = answer.complete ? answer.products : withChanges(allProducts.value, answer.products);
-    // Sorting and folding thousands of names is done before somebody types the first letter.
-    requestIdleCallback(() => index.value);
+    // Thousands of names and codes are made ready before somebody types or scans, with room for a key in between.
+    requestIdleCallback(() => {
+      const { value } = index;
+      requestIdleCallback(() => value.byCode);
+    });
   }
   known = { tenantId, revision: answer.revision };
   ready.value = true;

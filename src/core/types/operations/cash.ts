@@ -20,8 +20,8 @@ export interface CashOperations {
   addCashMovement(movement: Request<AddCashMovementCommand>): void;
   closeCashSession(count: Request<CloseCashSessionCommand>): CashSessionReadModel;
   getCashSessionLedger(sessionId: string): CashLedgerEntry[];
-  /** Latest close first. */
-  listClosedCashSessions(): CashSessionReadModel[];
+  /** Latest close first; with an id only that shift, if it is closed. */
+  listClosedCashSessions(sessionId?: string): CashSessionReadModel[];
   listOpenCashSessions(): (OpenCashSessionOverview & { terminalName: string })[];
   /** `terminalNames` by the id of each shift's terminal. */
   getVentasDelDia(period: { from: string; to: string }): VentasDelDia & { terminalNames: Record<string, string> };
@@ -36,7 +36,7 @@ export const cashOperations: PackingTable<CashOperations> = {
   addCashMovement: 'given',
   closeCashSession: 'given',
   getCashSessionLedger: 'given',
-  listClosedCashSessions: 'none',
+  listClosedCashSessions: 'given',
   listOpenCashSessions: 'none',
   getVentasDelDia: 'given',
   getControlDeCaja: 'given',

@@ -107,7 +107,10 @@ it('a locked screen pauses the shift, and somebody else may work meanwhile', asy
     'Tienes la caja abierta. Ciérrala (arqueo) en "Caja" antes de cerrar el turno.',
   );
   const session = await core.findOpenCashSession();
-  await core.closeCashSession({ sessionId: session?.sessionId ?? '', countedAmount: 0 });
+  const sessionId = session?.sessionId ?? '';
+  expect(await core.listClosedCashSessions(sessionId)).toEqual([]);
+  const closed = await core.closeCashSession({ sessionId, countedAmount: 0 });
+  expect(await core.listClosedCashSessions(sessionId)).toEqual([closed]);
   await Promise.all([core.signOutWorker(), core.signOutWorker()]);
   const attended = await core.listWorkSessions();
   expect(attended.map(({ name }) => name).sort()).toEqual(['Leo', 'Sol']);

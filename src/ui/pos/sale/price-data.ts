@@ -11,11 +11,15 @@ const locationId = shallowRef('');
 
 const refresh = sharedReading(async () => {
   const pos = usePos();
-  [promotions.value, priceLists.value, locationId.value] = await Promise.all([
+  const [activePromotions, ...others] = await Promise.all([
     pos.listPromotions(false),
     pos.listPriceLists(false),
     pos.getTerminalLocationId(),
   ]);
+  // Nobody switches off a promotion that is over: after some years there are hundreds, and every scan would try them.
+  const now = new Date().toISOString();
+  promotions.value = activePromotions.filter(({ endsAt }) => endsAt >= now);
+  [priceLists.value, locationId.value] = others;
 });
 
 /**

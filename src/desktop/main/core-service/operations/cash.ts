@@ -25,9 +25,12 @@ export const cash = (service: CoreService): Asynchronous<CashOperations> => ({
   },
   getCashSessionLedger: async (sessionId) =>
     getCashSessionLedger(service.requireContext(), { actor: service.actor, sessionId }),
-  async listClosedCashSessions() {
+  async listClosedCashSessions(sessionId) {
     const { readModelStore } = service.requireContext();
-    return (await readModelStore.listClosedCashSessions(service.tenantId)).map(await visibleTo(service));
+    const closed = sessionId
+      ? await closedSession(service, sessionId)
+      : await readModelStore.listClosedCashSessions(service.tenantId);
+    return closed.map(await visibleTo(service));
   },
   async listOpenCashSessions() {
     const sessions = await listOpenCashSessionsOverview(service.requireContext(), { actor: service.actor });
@@ -46,6 +49,11 @@ export const cash = (service: CoreService): Asynchronous<CashOperations> => ({
       locationId: service.locationId || undefined,
     }),
 });
+
+async function closedSession(service: CoreService, sessionId: string) {
+  const session = await service.requireContext().readModelStore.getCashSessionById(sessionId);
+  return session?.tenantId === service.tenantId && session.status === 'closed' ? [session] : [];
+}
 
 /** What the worker on shift may see of a closed session. */
 async function visibleTo(service: CoreService): Promise<(session: CashSessionReadModel) => CashSessionReadModel> {

@@ -4,9 +4,12 @@ import { productByCode, searchProducts } from '../../../../core/domain/product-s
 import { fold } from '../../../../core/domain/text';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { useCatalogue } from '../../../composables/useCatalogue';
+import { useCategoryNames } from '../../../composables/useCategoryNames';
 import { useOperationMode } from '../../../composables/useOperationMode';
 import type { SaleTab } from '../sale-tab';
 import { useSerialLookup } from '../shared/sale-serials';
+import { useStockElsewhere } from '../shared/useStockElsewhere';
+import { useSaleSearchMode } from '../useSaleSearchMode';
 import { readCommand } from './command-text';
 import type { CartLines } from './useCartLines';
 import type { QuantityStep } from './useQuantityStep';
@@ -32,9 +35,15 @@ function eachFrame<Value>(source: Ref<Value>) {
   return shown;
 }
 
-/** The field into which the cashier types or scans everything, and the products that it finds. */
+/**
+ * The field into which the cashier types or scans everything, and the products that it finds. All that is read from the
+ * core for them is read here: the field itself is drawn anew after each product.
+ */
 export function useCommandBar(sale: SaleTab, cart: CartLines, step: QuantityStep) {
-  const { index } = useCatalogue();
+  const { index, ready, error: catalogueError } = useCatalogue();
+  const { categoryOf } = useCategoryNames();
+  const { asesorado } = useSaleSearchMode();
+  const { elsewhereFor } = useStockElsewhere(asesorado);
   const { soloFacturacion } = useOperationMode();
   const lineBySerial = useSerialLookup(sale);
 
@@ -94,6 +103,10 @@ export function useCommandBar(sale: SaleTab, cart: CartLines, step: QuantityStep
     quantity: computed(() => command.value.quantity),
     term: computed(() => fold(shownTerm.value)),
     found,
+    categoryOf,
+    elsewhereFor,
+    /** Until the catalogue is there, nothing that is scanned could be found. */
+    isLoading: computed(() => !ready.value && !catalogueError.value),
     newProductName,
     take,
     enter,
