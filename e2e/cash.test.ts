@@ -114,11 +114,13 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await page.getByLabel('PIN').fill(SONIA.pin);
   await press('Autorizar');
   await page.getByText('Movimiento registrado.').waitFor();
-  await expect.poll(() => page.getByRole('row').allTextContents()).toEqual([
-    expect.stringContaining('Monto'),
-    expect.stringMatching(/Retiro.*Compra de bolsas.*Ana Quispe.*−S\/ 12\.30/),
-    expect.stringMatching(/Venta.*Ana Quispe.*S\/ 37\.50/),
-  ]);
+  await expect
+    .poll(() => page.getByRole('row').allTextContents())
+    .toEqual([
+      expect.stringContaining('Monto'),
+      expect.stringMatching(/Retiro.*Compra de bolsas.*Ana Quispe.*−S\/ 12\.30/),
+      expect.stringMatching(/Venta.*Ana Quispe.*S\/ 37\.50/),
+    ]);
 
   // Taking out too much doesn't tell her what there is.
   await press('Movimiento');
