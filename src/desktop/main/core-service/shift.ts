@@ -1,4 +1,4 @@
-import { esEncargado } from '../../../core/domain/roles';
+import { esEncargado, roleReaches } from '../../../core/domain/roles';
 import type { CashTakeover, SignInResult } from '../../../core/types/workers';
 import { newEvent, record } from '../../../core/use-cases/frame';
 import { verifySecret } from '../../../core/use-cases/pin';
@@ -128,6 +128,8 @@ async function confirmarTurnoEnServidor(
 
 function leave(service: CoreService) {
   service.activeWorker = null;
+  // What an administrator allowed while standing here isn't left to whoever comes next.
+  if (!roleReaches('supervisor', service.currentRole)) service.currentRole = 'supervisor';
   service.confirmedAuthorizers.clear();
   service.emit();
 }

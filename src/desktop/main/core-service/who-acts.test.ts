@@ -74,6 +74,8 @@ it('nobody makes themselves an administrator', async () => {
   await core.signInWorker('ana', PIN);
   await core.setRole('admin');
   expect(service.currentRole).toBe('admin');
+  await core.signOutWorker();
+  expect(service.actor).toMatchObject({ userId: 'supervisor-01', role: 'supervisor' });
 });
 
 it('a supervisor consents with the PIN, and only while the same worker stands at the till', async () => {
