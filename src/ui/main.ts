@@ -1,11 +1,11 @@
 import './styles/mostral/index.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
-import { keepTabKeyInDialogs } from './composables/dialog-tab-key';
-import { instalarNumerosSinSaltos } from './composables/numeros-sin-saltos';
-import { applyStoredTheme } from './composables/useTheme';
 import App from './shell/App.vue';
+import { keepTabKeyInDialogs } from './shell/dialog-tab-key';
 import { installErrorOverlay, showAppError } from './shell/error-overlay';
+import { instalarNumerosSinSaltos } from './shell/numeros-sin-saltos';
+import { applyStoredTheme } from './shell/useTheme';
 import { useCoreStore } from './stores/core-store';
 import { registerPosStore } from './stores/pos-store';
 

@@ -3,15 +3,15 @@ import type { CustomerAgingRow } from '../types/customers';
 import type { AlertNotification } from '../types/notifications';
 import type { PurchaseOrderReadModel } from '../types/purchase-orders';
 import type { TaxRegime } from '../types/tenant-config';
+import { amountText, bySeverityThenTime, canSeeNotification, plainAmount, quantityText } from './notifications';
 import {
   computeInvoiceMatch,
   invoiceMatchStatus,
   type MatchableInvoice,
   type MatchableReceipt,
   orderedLinesFor,
-} from './invoice-match';
-import { amountText, bySeverityThenTime, canSeeNotification, plainAmount, quantityText } from './notifications';
-import { reorderUrgency } from './reorder-urgency';
+} from './purchasing/invoice-match';
+import { reorderUrgency } from './restock/reorder-urgency';
 import { roundMoney } from './rounding';
 
 /** What the alerts are read from; a product or place without a name shows its id. */

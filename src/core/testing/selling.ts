@@ -3,9 +3,9 @@ import type { ProductReadModel } from '../types/products';
 import type { AddPaymentCommand, CreateSaleCommand } from '../types/sale-commands';
 import type { SaleLineInput } from '../types/sales';
 import type { StockMovementCommand } from '../types/stock';
-import { addPaymentToSale } from '../use-cases/add-payment';
-import { createSale } from '../use-cases/sales';
-import { recordStockMovement } from '../use-cases/stock-movements';
+import { addPaymentToSale } from '../use-cases/sales/add-payment';
+import { createSale } from '../use-cases/sales/sales';
+import { recordStockMovement } from '../use-cases/stock/stock-movements';
 import type { TestShop } from './shop';
 import { saveTestProduct } from './stock';
 

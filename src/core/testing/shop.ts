@@ -2,7 +2,7 @@ import { SystemClock } from '../adapters/in-memory/clock';
 import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../adapters/sqlite/adapters';
 import { sqliteCoreContext } from '../adapters/sqlite/context';
 import { GENESIS_TIME } from '../domain/events';
-import { buildDefaultTenantConfig } from '../domain/tenant-config';
+import { buildDefaultTenantConfig } from '../domain/settings/tenant-config';
 import type { Actor, RoleCode } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { LocationReadModel } from '../types/locations';

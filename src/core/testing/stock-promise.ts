@@ -1,5 +1,5 @@
-import { uncoveredQuantity } from '../domain/negative-sales';
 import { roundQuantity } from '../domain/rounding';
+import { uncoveredQuantity } from '../domain/stock/negative-sales';
 import type { TestShop } from './shop';
 
 /** All that a command could leave behind: a refused one must leave it as it was. */

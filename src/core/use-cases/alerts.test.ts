@@ -2,10 +2,10 @@ import { expect, it } from 'vitest';
 import { enterStock, openTestTill, sell, stockProduct, units } from '../testing/selling';
 import { createTestShop } from '../testing/shop';
 import { listAlerts, listInvoiceAlerts } from './alerts';
-import { recordIncompleteReceipt } from './receipts';
-import { setReorderRule } from './reorder-rules';
-import { approveInvoiceDiscrepancy, createSupplierInvoice } from './supplier-invoices';
-import { createSupplier } from './suppliers';
+import { recordIncompleteReceipt } from './purchasing/receipts';
+import { approveInvoiceDiscrepancy, createSupplierInvoice } from './purchasing/supplier-invoices';
+import { setReorderRule } from './restock/reorder-rules';
+import { createSupplier } from './restock/suppliers';
 
 it('tells each worker what needs doing, the most urgent first', async () => {
   const shop = await createTestShop({ config: { creditTermDays: 0 } });

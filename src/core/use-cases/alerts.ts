@@ -1,13 +1,13 @@
 import { buildNotifications, type NotificationInputs } from '../domain/alerts';
-import { etiquetaAlmacen } from '../domain/location-labels';
 import { canSeeNotification } from '../domain/notifications';
+import { etiquetaAlmacen } from '../domain/stock/location-labels';
 import type { Actor } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { AlertNotification } from '../types/notifications';
-import { listExpiringLots } from './inventory-views';
-import { listCustomerAging } from './receivables';
-import { getReorderSuggestions } from './reorder-suggestions';
-import { summarizeStoreRestock } from './store-restock';
+import { listCustomerAging } from './accounts/receivables';
+import { getReorderSuggestions } from './restock/reorder-suggestions';
+import { summarizeStoreRestock } from './restock/store-restock';
+import { listExpiringLots } from './stock/inventory-views';
 
 const NOTHING: NotificationInputs = {
   reorder: [],

@@ -1,5 +1,5 @@
-import { tipoComprobantePara } from '../domain/customer-documents';
 import { formatDocumentNumber, formatSeries, resolveFiscalSeries } from '../domain/document-numbers';
+import { tipoComprobantePara } from '../domain/documents/customer-documents';
 import type { CoreContext } from '../types/context';
 import type { AssignedFiscalNumber, DocumentNumberKind, FiscalDocument, FiscalDocumentKind } from '../types/fiscal';
 import type { CustomerSnapshot } from '../types/sales';

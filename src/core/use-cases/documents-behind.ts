@@ -1,4 +1,4 @@
-import { mapaDeDocumentos } from '../domain/traceability';
+import { mapaDeDocumentos } from '../domain/stock/traceability';
 import type { CoreContext } from '../types/context';
 import type { DocumentRef } from '../types/serials';
 

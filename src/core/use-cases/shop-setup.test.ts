@@ -5,6 +5,8 @@ import { afterAll, describe, expect, it } from 'vitest';
 import { createSqliteCoreAdapters } from '../adapters/sqlite/adapters';
 import { createTestShop, type TestShop } from '../testing/shop';
 import type { RoleCode } from '../types/actor';
+import { activateSite, assignLocationToSite, createSite, deactivateSite, updateSite } from './settings/sites';
+import { updateBusinessProfile, updatePaymentMethods, updatePolicies } from './settings/tenant-config';
 import {
   activateLocation,
   closeInitialLoad,
@@ -12,9 +14,7 @@ import {
   deactivateLocation,
   reopenInitialLoad,
   updateLocation,
-} from './locations';
-import { activateSite, assignLocationToSite, createSite, deactivateSite, updateSite } from './sites';
-import { updateBusinessProfile, updatePaymentMethods, updatePolicies } from './tenant-config';
+} from './stock/locations';
 
 const folder = mkdtempSync(join(tmpdir(), 'shop-setup-'));
 afterAll(() => rmSync(folder, { recursive: true }));

@@ -1,5 +1,5 @@
-import { DETRACTION_METHOD_DEF } from '../../core/domain/detraccion';
-import { STORE_CREDIT_METHOD_DEF } from '../../core/domain/store-credit';
+import { DETRACTION_METHOD_DEF } from '../../core/domain/documents/detraccion';
+import { STORE_CREDIT_METHOD_DEF } from '../../core/domain/documents/store-credit';
 import type { PaymentMethod, PaymentMethodKind } from '../../core/types/tenant-config';
 import { usePos } from '../stores/pos-store';
 

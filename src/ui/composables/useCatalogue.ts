@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue';
-import { indexCategories } from '../../core/domain/categories';
-import { indexProducts } from '../../core/domain/product-search';
+import { indexCategories } from '../../core/domain/catalogue/categories';
+import { indexProducts } from '../../core/domain/catalogue/product-search';
 import { compareText } from '../../core/domain/text';
 import type { CategoryReadModel } from '../../core/types/categories';
 import type { ProductReadModel } from '../../core/types/products';

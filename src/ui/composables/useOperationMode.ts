@@ -1,5 +1,5 @@
 import { computed } from 'vue';
-import { isInvoicingOnly } from '../../core/domain/operation-mode';
+import { isInvoicingOnly } from '../../core/domain/settings/operation-mode';
 import type { OperationMode } from '../../core/types/tenant-config';
 import { applyTenantConfig, useTenantConfig } from './useTenantConfig';
 

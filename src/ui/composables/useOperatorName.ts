@@ -1,5 +1,5 @@
 import { onMounted, shallowRef } from 'vue';
-import { etiquetaDeOperador } from '../../core/domain/operators';
+import { etiquetaDeOperador } from '../../core/domain/settings/operators';
 import { usePos } from '../stores/pos-store';
 import { sharedReading } from './shared-reading';
 

@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue';
-import { type UbigeoRow, ubigeoPorCodigo } from '../../core/domain/ubigeo-catalog';
+import { type UbigeoRow, ubigeoPorCodigo } from '../../core/domain/settings/ubigeo-catalog';
 import type { SiteReadModel } from '../../core/types/sites';
 import { usePos } from '../stores/pos-store';
 

@@ -1,4 +1,4 @@
-import { direccionDelNegocio } from '../../core/domain/ubigeo-catalog';
+import { direccionDelNegocio } from '../../core/domain/settings/ubigeo-catalog';
 import { currencySymbol } from '../composables/useMoney';
 import { useTenantConfig } from '../composables/useTenantConfig';
 import type { usePos } from '../stores/pos-store';

@@ -1,6 +1,6 @@
 import { encode } from 'uqr';
 import { DEFAULT_TIME_ZONE, utcToZonedDay } from '../../core/domain/calendar';
-import { esRuc } from '../../core/domain/customer-documents';
+import { esRuc } from '../../core/domain/documents/customer-documents';
 import type { FiscalDocumentKind } from '../../core/types/fiscal';
 import { useTenantConfig } from '../composables/useTenantConfig';
 import type { usePos } from '../stores/pos-store';

@@ -1,6 +1,6 @@
-import { formatoPrecio } from '../../core/domain/product-model';
+import { formatoPrecio } from '../../core/domain/catalogue/product-model';
+import { unitLabel as catalogueName } from '../../core/domain/catalogue/unit-catalog';
 import { roundMoney } from '../../core/domain/rounding';
-import { unitLabel as catalogueName } from '../../core/domain/unit-catalog';
 import type { FiscalDocumentKind, FiscalDocumentStatus } from '../../core/types/fiscal';
 
 /**

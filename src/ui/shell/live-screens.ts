@@ -1,6 +1,6 @@
 import { type Component, defineComponent, h } from 'vue';
-import type { Tab } from '../composables/tab-model';
 import { usePos } from '../stores/pos-store';
+import type { Tab } from '../tabs/tab-model';
 import TabContent from './TabContent.vue';
 
 const screens = new WeakMap<Tab, Component>();

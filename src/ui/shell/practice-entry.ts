@@ -1,7 +1,7 @@
 import { type Ref, ref } from 'vue';
-import { useTabActions } from '../composables/useTabActions';
 import { formatError } from '../stores/format-error';
 import { usePos } from '../stores/pos-store';
+import { useTabActions } from '../tabs/useTabActions';
 
 /** The way into the practice company. Its refusals stand in `error`; the answer tells whether it opened. */
 export function usePracticeEntry(error: Ref<string>) {

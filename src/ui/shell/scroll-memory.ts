@@ -1,6 +1,6 @@
 import { onMounted, type ShallowRef, watch } from 'vue';
-import type { Tab } from '../composables/tab-model';
-import { useTabsStore } from '../composables/useTabsStore';
+import type { Tab } from '../tabs/tab-model';
+import { useTabsStore } from '../tabs/useTabsStore';
 
 type Scrolled = Map<Element, { left: number; top: number }>;
 

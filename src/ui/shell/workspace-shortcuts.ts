@@ -1,6 +1,6 @@
 import { onMounted, onUnmounted } from 'vue';
-import { useTabActions } from '../composables/useTabActions';
-import { useTabsStore } from '../composables/useTabsStore';
+import { useTabActions } from '../tabs/useTabActions';
+import { useTabsStore } from '../tabs/useTabsStore';
 
 /** Ctrl+K, Ctrl+Tab, Ctrl+T and Ctrl+W, wherever the focus is. Cmd serves the palette only. */
 export function useWorkspaceShortcuts(togglePalette: () => void) {

@@ -1,5 +1,5 @@
-import { normalizeAttributeCode } from '../../domain/attributes';
-import { tieneCodigo } from '../../domain/product-model';
+import { normalizeAttributeCode } from '../../domain/catalogue/attributes';
+import { tieneCodigo } from '../../domain/catalogue/product-model';
 import { newestFirst } from '../../domain/text';
 import type { AttributeDefinitionReadModel } from '../../types/attributes';
 import type { CategoryReadModel } from '../../types/categories';

@@ -1,4 +1,4 @@
-import { uncoveredQuantity } from '../../domain/negative-sales';
+import { uncoveredQuantity } from '../../domain/stock/negative-sales';
 import { newestFirst } from '../../domain/text';
 import type { FocusedReads, InventoryRecords, PurchasingRecords, SalesRecords } from '../../types/read-model-store';
 

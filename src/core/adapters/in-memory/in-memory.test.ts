@@ -1,14 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { buildDefaultTenantConfig } from '../../domain/tenant-config';
+import { buildDefaultTenantConfig } from '../../domain/settings/tenant-config';
 import { aMovement, aProduct } from '../../testing/records';
 import type { CoreContext } from '../../types/context';
 import type { DomainEvent } from '../../types/events';
-import { addPaymentToSale } from '../../use-cases/add-payment';
-import { openCashSession } from '../../use-cases/cash-sessions';
-import { createLocation } from '../../use-cases/locations';
-import { createProduct } from '../../use-cases/products';
-import { createSale } from '../../use-cases/sales';
-import { recordStockEntry } from '../../use-cases/stock-entries';
+import { openCashSession } from '../../use-cases/cash/cash-sessions';
+import { createProduct } from '../../use-cases/catalogue/products';
+import { addPaymentToSale } from '../../use-cases/sales/add-payment';
+import { createSale } from '../../use-cases/sales/sales';
+import { createLocation } from '../../use-cases/stock/locations';
+import { recordStockEntry } from '../../use-cases/stock/stock-entries';
 import {
   InMemoryOperationIdempotencyStore,
   InMemoryRevaluationAuditStore,

@@ -1,4 +1,4 @@
-import { ventaCumple } from '../../domain/sale-model';
+import { ventaCumple } from '../../domain/sales/sale-model';
 import { newestFirst, oldestFirst } from '../../domain/text';
 import type { CashMovement, CashSessionReadModel } from '../../types/cash';
 import type { CustomerPayment, CustomerReadModel, StoreCreditMovement } from '../../types/customers';

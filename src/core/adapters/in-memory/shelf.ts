@@ -1,4 +1,4 @@
-import { normalizeCode } from '../../domain/location-model';
+import { normalizeCode } from '../../domain/stock/location-model';
 
 /* What the in-memory records of all areas share: records by key, as their callers passed them. */
 

@@ -1,4 +1,4 @@
-import { AdvancedUnitPolicy, PresentationUnitPolicy, SimpleUnitPolicy } from '../../domain/unit-policies';
+import { AdvancedUnitPolicy, PresentationUnitPolicy, SimpleUnitPolicy } from '../../domain/catalogue/unit-policies';
 import type { UnitPolicyResolver } from '../../types/ports';
 import type { TenantConfig } from '../../types/tenant-config';
 import type { UnitPolicy } from '../../types/units';

@@ -1,4 +1,4 @@
-import { normalizeAttributeCode } from '../../domain/attributes';
+import { normalizeAttributeCode } from '../../domain/catalogue/attributes';
 import type { ProductReadModel } from '../../types/products';
 import type { CatalogueRecords, FocusedReads } from '../../types/read-model-store';
 import type { RecentChanges } from '../in-memory/recent-changes';

@@ -1,7 +1,7 @@
 import DatabaseFile from 'better-sqlite3';
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
-import { ventaCumple } from '../../domain/sale-model';
+import { ventaCumple } from '../../domain/sales/sale-model';
 import { aLayer, aMovement, aSale, aSaleLine } from '../../testing/records';
 import type { ReadModelStore, SaleFilter } from '../../types/read-model-store';
 import type { SaleReadModel } from '../../types/sales';

@@ -1,5 +1,5 @@
-import { normalizeAttributeCode } from '../../domain/attributes';
-import { normalizeCode } from '../../domain/location-model';
+import { normalizeAttributeCode } from '../../domain/catalogue/attributes';
+import { normalizeCode } from '../../domain/stock/location-model';
 import type { AdjustmentReadModel } from '../../types/adjustments';
 import type { AttributeDefinitionReadModel } from '../../types/attributes';
 import type { CashMovement, CashSessionReadModel } from '../../types/cash';

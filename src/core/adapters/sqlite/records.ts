@@ -1,4 +1,4 @@
-import { normalizeCode } from '../../domain/location-model';
+import { normalizeCode } from '../../domain/stock/location-model';
 import type { SqlValue, Statements } from './statements';
 import type { RecordTable } from './table';
 

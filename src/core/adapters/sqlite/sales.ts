@@ -1,5 +1,5 @@
-import { uncoveredQuantity } from '../../domain/negative-sales';
-import { ventaCumple } from '../../domain/sale-model';
+import { ventaCumple } from '../../domain/sales/sale-model';
+import { uncoveredQuantity } from '../../domain/stock/negative-sales';
 import { oldestFirst } from '../../domain/text';
 import type { FocusedReads, SaleFilter, SalesRecords } from '../../types/read-model-store';
 import type { SaleReadModel } from '../../types/sales';

@@ -1,6 +1,6 @@
 import DatabaseFile from 'better-sqlite3';
 import { beforeEach, describe, expect, test } from 'vitest';
-import { buildDefaultTenantConfig } from '../../domain/tenant-config';
+import { buildDefaultTenantConfig } from '../../domain/settings/tenant-config';
 import { aLayer, aMovement, aProduct, aSale } from '../../testing/records';
 import type { DomainEvent } from '../../types/events';
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';

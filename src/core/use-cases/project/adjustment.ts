@@ -1,4 +1,4 @@
-import { afterCountEvent } from '../../domain/count-capture';
+import { afterCountEvent } from '../../domain/stock/count-capture';
 import type { AdjustmentReadModel, CountEvents } from '../../types/adjustments';
 import { observeNumber } from './numbers';
 import { changes, type Expected, type Projection, type Shelf, savesWhole } from './projection';

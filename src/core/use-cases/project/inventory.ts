@@ -6,7 +6,7 @@ import type {
   InventoryLayerReadModel,
   StockMovementReadModel,
 } from '../../types/stock';
-import { applyStockMovement } from '../apply-stock-event';
+import { applyStockMovement } from '../stock/apply-stock-event';
 import {
   type Expected,
   MalformedEvent,

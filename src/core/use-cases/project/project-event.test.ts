@@ -3,58 +3,62 @@ import { companyRecords } from '../../testing/company-records';
 import { cart, cash, sell, units } from '../../testing/selling';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import type { DomainEvent } from '../../types/events';
-import { addPaymentToSale } from '../add-payment';
-import { approveAdjustment, createAdjustment } from '../adjustments';
+import { recordInterSiteSettlement, voidInterSiteSettlement } from '../accounts/inter-site';
+import { recordCustomerPayment } from '../accounts/receivables';
+import { addCashMovement } from '../cash/cash-movements';
+import { closeCashSession, openCashSession } from '../cash/cash-sessions';
 import {
   activateAttribute,
   addAttributeValue,
   deactivateAttribute,
   defineAttribute,
   updateAttribute,
-} from '../attributes';
-import { addCashMovement } from '../cash-movements';
-import { closeCashSession, openCashSession } from '../cash-sessions';
-import { createCategory, updateCategory } from '../categories';
+} from '../catalogue/attributes';
+import { createCategory, updateCategory } from '../catalogue/categories';
+import { createPriceList, setPriceListActive, updatePriceList } from '../catalogue/price-lists';
+import { createProduct, updateProduct } from '../catalogue/products';
+import { createPromotion, setPromotionActive } from '../catalogue/promotions';
+import { createCustomer, deactivateCustomer, updateCustomer } from '../documents/customers';
+import {
+  recordAdvanceFiscalDocument,
+  recordFiscalDocument,
+  recordReturnFiscalDocument,
+} from '../documents/fiscal-results';
+import { acceptQuotation, createQuotation, markQuotationSent } from '../documents/quotations';
+import { devolverVenta } from '../documents/returns';
 import {
   closeConsignmentAgreement,
   createConsignmentAgreement,
   createConsignmentSettlement,
   receiveConsignmentStock,
   returnConsignmentStock,
-} from '../consignment';
-import { captureCount, removeAdjustmentCountLine, resolveUnidentified } from '../count-capture';
-import { createCustomer, deactivateCustomer, updateCustomer } from '../customers';
-import { recordAdvanceFiscalDocument, recordFiscalDocument, recordReturnFiscalDocument } from '../fiscal-results';
-import { recordInterSiteSettlement, voidInterSiteSettlement } from '../inter-site';
-import { approveTakeProducts, createInventoryTake } from '../inventory-takes';
-import { recordLandedCost, saveDraftLandedCost } from '../landed-costs';
-import { closeInitialLoad, createLocation, reopenInitialLoad, updateLocation } from '../locations';
-import { correctSalePaymentMethod } from '../payment-method-correction';
-import { createPriceList, setPriceListActive, updatePriceList } from '../price-lists';
-import { createProduct, updateProduct } from '../products';
-import { createPromotion, setPromotionActive } from '../promotions';
+} from '../purchasing/consignment';
+import { recordLandedCost, saveDraftLandedCost } from '../purchasing/landed-costs';
 import {
   addPurchaseOrderItem,
   approvePurchaseOrder,
   closePurchaseOrderShort,
   createPurchaseOrder,
-} from '../purchase-orders';
-import { acceptQuotation, createQuotation, markQuotationSent } from '../quotations';
-import { adjustReceiptLineQuantity } from '../receipt-corrections';
-import { recordIncompleteReceipt, saveDraftReceipt } from '../receipts';
-import { recordCustomerPayment } from '../receivables';
-import { deleteReorderDraft, saveReorderDraft, setReorderRule } from '../reorder-rules';
-import { devolverVenta } from '../returns';
-import { rebuildSaleRevaluation } from '../revaluation';
-import { createSale, updateOpenSaleItems } from '../sales';
-import { assignLocationToSite, createSite, deactivateSite, updateSite } from '../sites';
-import { recordStockEntry, recordStockExit } from '../stock-entries';
-import { createSupplierInvoice, unmatchReceiptFromInvoice } from '../supplier-invoices';
-import { createSupplier, updateSupplier } from '../suppliers';
-import { updatePolicies } from '../tenant-config';
-import { receiveTransfer } from '../transfer-arrivals';
-import { recordDispatchGuide, shipTransfer, transferStock } from '../transfers';
-import { voidSale } from '../void-sale';
+} from '../purchasing/purchase-orders';
+import { adjustReceiptLineQuantity } from '../purchasing/receipt-corrections';
+import { recordIncompleteReceipt, saveDraftReceipt } from '../purchasing/receipts';
+import { createSupplierInvoice, unmatchReceiptFromInvoice } from '../purchasing/supplier-invoices';
+import { deleteReorderDraft, saveReorderDraft, setReorderRule } from '../restock/reorder-rules';
+import { createSupplier, updateSupplier } from '../restock/suppliers';
+import { addPaymentToSale } from '../sales/add-payment';
+import { correctSalePaymentMethod } from '../sales/payment-method-correction';
+import { createSale, updateOpenSaleItems } from '../sales/sales';
+import { voidSale } from '../sales/void-sale';
+import { assignLocationToSite, createSite, deactivateSite, updateSite } from '../settings/sites';
+import { updatePolicies } from '../settings/tenant-config';
+import { approveAdjustment, createAdjustment } from '../stock/adjustments';
+import { captureCount, removeAdjustmentCountLine, resolveUnidentified } from '../stock/count-capture';
+import { approveTakeProducts, createInventoryTake } from '../stock/inventory-takes';
+import { closeInitialLoad, createLocation, reopenInitialLoad, updateLocation } from '../stock/locations';
+import { rebuildSaleRevaluation } from '../stock/revaluation';
+import { recordStockEntry, recordStockExit } from '../stock/stock-entries';
+import { receiveTransfer } from '../stock/transfer-arrivals';
+import { recordDispatchGuide, shipTransfer, transferStock } from '../stock/transfers';
 import { projectEvent } from './project-event';
 
 /** Time stands still: what a record notes and what its event tells then agree to the millisecond. */

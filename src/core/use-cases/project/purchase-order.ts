@@ -1,4 +1,4 @@
-import { buildPurchaseOrderModel } from '../../domain/purchase-orders';
+import { buildPurchaseOrderModel } from '../../domain/purchasing/purchase-orders';
 import type { PurchaseOrderLine, PurchaseOrderReadModel } from '../../types/purchase-orders';
 import { observeNumber } from './numbers';
 import { changes, type Expected, type Projection, type Projector, type Shelf, wholeRecord } from './projection';

@@ -1,6 +1,6 @@
-import { buildPurchaseModel } from '../../domain/purchases';
+import { buildPurchaseModel } from '../../domain/purchasing/purchases';
 import type { PurchaseItem, PurchaseReadModel, ReceiptCorrection } from '../../types/purchases';
-import { applyLayerCosts } from '../apply-stock-event';
+import { applyLayerCosts } from '../stock/apply-stock-event';
 import { lateCostsOf, layersOf } from './inventory';
 import { observeNumber } from './numbers';
 import {

@@ -1,4 +1,4 @@
-import { coverLine } from '../../domain/negative-sales';
+import { coverLine } from '../../domain/stock/negative-sales';
 import type { DomainEvent } from '../../types/events';
 import type { SaleEvents } from '../../types/sale-events';
 import type { SaleAdvance, SaleLine, SalePayment, SaleReadModel } from '../../types/sales';

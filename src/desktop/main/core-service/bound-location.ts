@@ -1,6 +1,6 @@
-import { isSystemLocation } from '../../../core/domain/location-model';
+import { isSystemLocation } from '../../../core/domain/stock/location-model';
 import type { LocationReadModel } from '../../../core/types/locations';
-import { ensureInvoicingLocation } from '../../../core/use-cases/locations';
+import { ensureInvoicingLocation } from '../../../core/use-cases/stock/locations';
 import { type CoreService, UNBOUND_LOCATION } from './core-service';
 
 /** Ties the terminal to the location it had, else to the first that can sell. */

@@ -1,5 +1,5 @@
 import type { CoreContext } from '../../../core/types/context';
-import { wholeStock } from '../../../core/use-cases/stock-levels';
+import { wholeStock } from '../../../core/use-cases/stock/stock-levels';
 import { PackedAnswer, packAnswer } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
 

@@ -1,17 +1,17 @@
 import { Worker } from 'node:worker_threads';
 import { DomainError, type ErrorCode } from '../../../core/domain/domain-error';
-import { computeReturnsReport } from '../../../core/domain/returns-report';
+import { computeReturnsReport } from '../../../core/domain/reports/returns-report';
 import type { CoreContext } from '../../../core/types/context';
 import type { ReturnsReport } from '../../../core/types/returns';
+import { getInterSiteAccount } from '../../../core/use-cases/accounts/inter-site';
 import { listAlerts, listInvoiceAlerts } from '../../../core/use-cases/alerts';
-import { getControlDeCaja } from '../../../core/use-cases/cash-control';
-import { getComprobantesReport } from '../../../core/use-cases/fiscal-report';
-import { getInterSiteAccount } from '../../../core/use-cases/inter-site';
-import { getProfitability } from '../../../core/use-cases/profitability';
-import { buildPromotionReport, listPromotionSales } from '../../../core/use-cases/promotions';
-import { getReorderSuggestions } from '../../../core/use-cases/reorder-suggestions';
-import { getStoreRestockControl } from '../../../core/use-cases/restock-control';
-import { listReturns } from '../../../core/use-cases/sale-lists';
+import { getControlDeCaja } from '../../../core/use-cases/cash/cash-control';
+import { buildPromotionReport, listPromotionSales } from '../../../core/use-cases/catalogue/promotions';
+import { getComprobantesReport } from '../../../core/use-cases/reports/fiscal-report';
+import { getProfitability } from '../../../core/use-cases/reports/profitability';
+import { getReorderSuggestions } from '../../../core/use-cases/restock/reorder-suggestions';
+import { getStoreRestockControl } from '../../../core/use-cases/restock/restock-control';
+import { listReturns } from '../../../core/use-cases/sales/sale-lists';
 import type { CoreService } from './core-service';
 import { packCatalogue, packStock } from './first-answers';
 

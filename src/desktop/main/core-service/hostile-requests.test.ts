@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import shapes, { type Shape } from 'virtual:request-shapes';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { OPERATIONS, type OperationName, pack } from '../../../core/types/operations';
-import { ensureTenantConfig } from '../../../core/use-cases/tenant-config';
+import { ensureTenantConfig } from '../../../core/use-cases/settings/tenant-config';
 import { type Known, makeBusyCompany, recordsFor } from '../testing/busy-company';
 import { usualValue, variations } from '../testing/requests';
 import { registerCoreIpc } from './channels';

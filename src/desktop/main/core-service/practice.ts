@@ -3,11 +3,11 @@ import {
   nombreAlmacenPractica,
   PRACTICE_SERIES,
   tenantForWorkspace,
-} from '../../../core/domain/practice';
+} from '../../../core/domain/settings/practice';
 import type { Workspace } from '../../../core/types/snapshot';
-import { createLocation } from '../../../core/use-cases/locations';
-import { fillPracticeCompany } from '../../../core/use-cases/practice';
-import { ensureTenantConfig } from '../../../core/use-cases/tenant-config';
+import { fillPracticeCompany } from '../../../core/use-cases/settings/practice';
+import { ensureTenantConfig } from '../../../core/use-cases/settings/tenant-config';
+import { createLocation } from '../../../core/use-cases/stock/locations';
 import { bindFirstLocation, resolveBoundLocation } from './bound-location';
 import { type CoreService, UNBOUND_LOCATION } from './core-service';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { hashSecret } from '../../../core/use-cases/pin';
+import { hashSecret } from '../../../core/use-cases/settings/pin';
 import { soon } from '../testing/soon';
 import { openStaffedTill, type StaffRecord } from '../testing/staffed-till';
 

@@ -1,7 +1,7 @@
 import { esEncargado, roleReaches } from '../../../core/domain/roles';
 import type { CashTakeover, SignInResult } from '../../../core/types/workers';
 import { newEvent, record } from '../../../core/use-cases/frame';
-import { verifySecret } from '../../../core/use-cases/pin';
+import { verifySecret } from '../../../core/use-cases/settings/pin';
 import { askBackend } from './backend';
 import { type CashierCacheEntry, cashierFromBackend, listOf } from './cashier-cache';
 import type { ActiveWorker, CoreService } from './core-service';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { RoleCode } from '../../../core/types/actor';
 import type { CoreOperations } from '../../../core/types/operations';
-import { hashSecret } from '../../../core/use-cases/pin';
+import { hashSecret } from '../../../core/use-cases/settings/pin';
 import { CoreService } from './core-service';
 import { coreOperations } from './index';
 

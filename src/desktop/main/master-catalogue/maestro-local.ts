@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import { isSameProduct } from '../../../core/domain/master-planning';
+import { isSameProduct } from '../../../core/domain/catalogue/master-planning';
 import { withoutAccents } from '../../../core/domain/text';
 import type { MasterCard } from '../../../core/types/master-cards';
 

@@ -1,9 +1,9 @@
-import { isSystemLocation } from '../../../core/domain/location-model';
+import { isSystemLocation } from '../../../core/domain/stock/location-model';
 import type { Actor } from '../../../core/types/actor';
 import type { FiscalEstablishment } from '../../../core/types/backend-services';
 import type { TenantConfig } from '../../../core/types/tenant-config';
-import { updateLocation } from '../../../core/use-cases/locations';
-import { updateBusinessProfile } from '../../../core/use-cases/tenant-config';
+import { updateBusinessProfile } from '../../../core/use-cases/settings/tenant-config';
+import { updateLocation } from '../../../core/use-cases/stock/locations';
 import type { CoreService } from '../core-service/core-service';
 import type { FiscalIssuer } from './fiscal-series';
 

@@ -1,4 +1,4 @@
-import { parseTablasDetraccion } from '../../../core/domain/detraccion';
+import { parseTablasDetraccion } from '../../../core/domain/documents/detraccion';
 import type { FiscalEstablishment, FiscalSeriesDeclared } from '../../../core/types/backend-services';
 import type { DetraccionTablas } from '../../../core/types/fiscal';
 import type { ReadModelStore } from '../../../core/types/read-model-store';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createTestShop, type TestShop } from '../../../core/testing/shop';
 import type { DomainEvent } from '../../../core/types/events';
-import { createCategory } from '../../../core/use-cases/categories';
+import { createCategory } from '../../../core/use-cases/catalogue/categories';
 import { startTestBackend, type TestBackend } from '../testing/backend';
 import { HttpPullClient, HttpSyncClient } from './http-clients';
 import { ownEvents } from './own-events';

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest';
-import { buildCashMethodBreakdown, expectedCash } from '../../../core/domain/cash-breakdown';
-import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/payment-methods';
+import { buildCashMethodBreakdown, expectedCash } from '../../../core/domain/cash/cash-breakdown';
+import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-methods';
 import type { CashLedgerEntry, CashSessionReadModel } from '../../../core/types/cash';
 import type { PaymentMethod } from '../../../core/types/tenant-config';
 import { paymentLook } from '../../composables/payment-looks';

@@ -1,4 +1,4 @@
-import { computeShiftBalances, isCashMethod } from '../../../core/domain/cash-sessions';
+import { computeShiftBalances, isCashMethod } from '../../../core/domain/cash/cash-sessions';
 import { roundMoney, sumMoney } from '../../../core/domain/rounding';
 import type { CashLedgerEntry, CashMethodBreakdown, CashSessionReadModel } from '../../../core/types/cash';
 import type { CashReportDoc, CashReportRow } from '../../print/cash-report';

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
-import { buildCashMethodBreakdown } from '../../../core/domain/cash-breakdown';
-import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/payment-methods';
+import { buildCashMethodBreakdown } from '../../../core/domain/cash/cash-breakdown';
+import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-methods';
 import type { CashLedgerEntry, CashLedgerKind } from '../../../core/types/cash';
 import { filterLedger, type LedgerFilter, ledgerRows, NO_FILTER } from './ledger-rows';
 

@@ -1,4 +1,4 @@
-import { computeShiftBalances } from '../../../core/domain/cash-sessions';
+import { computeShiftBalances } from '../../../core/domain/cash/cash-sessions';
 import { fold } from '../../../core/domain/text';
 import type { CashLedgerEntry, MethodAmount } from '../../../core/types/cash';
 

@@ -1,4 +1,4 @@
-import { listOpenPurchaseOrders, takesAdvances } from '../../../core/domain/order-advances';
+import { listOpenPurchaseOrders, takesAdvances } from '../../../core/domain/purchasing/order-advances';
 import { roundMoney } from '../../../core/domain/rounding';
 import type { SupplierApRow, SupplierPaymentReadModel } from '../../../core/types/payables';
 import type { PurchaseOrderReadModel } from '../../../core/types/purchase-orders';

@@ -1,5 +1,5 @@
 import { beforeAll, expect, it } from 'vitest';
-import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/payment-methods';
+import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-methods';
 import type { CashLedgerEntry } from '../../../core/types/cash';
 import { paymentLook } from '../../composables/payment-looks';
 import { openTestWindow } from '../../stores/testing';

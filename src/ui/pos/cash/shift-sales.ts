@@ -1,4 +1,4 @@
-import { isCashMethod } from '../../../core/domain/cash-sessions';
+import { isCashMethod } from '../../../core/domain/cash/cash-sessions';
 import { roundMoney, sumMoney } from '../../../core/domain/rounding';
 import type { CashLedgerEntry } from '../../../core/types/cash';
 import type { PaymentMethod } from '../../../core/types/tenant-config';

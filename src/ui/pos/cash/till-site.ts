@@ -1,4 +1,4 @@
-import { cuentaYapeVigente } from '../../../core/domain/yape';
+import { cuentaYapeVigente } from '../../../core/domain/sales/yape';
 import type { usePos } from '../../stores/pos-store';
 
 /** Where this till stands and the Yape account that the place takes payments with; whatever can't be read is absent. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { effectScope, nextTick } from 'vue';
-import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/payment-methods';
+import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-methods';
 import { openTestWindow } from '../../stores/testing';
 import { useCashMovement } from './useCashMovement';
 import { useContainers } from './useContainers';

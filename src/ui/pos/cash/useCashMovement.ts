@@ -1,13 +1,13 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
-import { admiteMovimiento, isCashMethod } from '../../../core/domain/cash-sessions';
-import { montoDelEnvase } from '../../../core/domain/containers';
+import { admiteMovimiento, isCashMethod } from '../../../core/domain/cash/cash-sessions';
+import { montoDelEnvase } from '../../../core/domain/cash/containers';
 import type { CashMovementInput } from '../../../core/types/cash';
 import { announceChange } from '../../composables/refresh-events';
 import { useMoney } from '../../composables/useMoney';
 import { useCanPaySuppliers } from '../../composables/useWorkerRights';
 import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
-import { useSupervisorAuthorization } from '../sale/useSupervisorAuthorization';
+import { useSupervisorAuthorization } from '../sales/useSupervisorAuthorization';
 import { listPayees, type Payee, readPayeeRecords } from './payees';
 import type { Containers } from './useContainers';
 import { useShiftMethods } from './useShift';

@@ -1,5 +1,5 @@
 import { computed, proxyRefs, shallowRef } from 'vue';
-import { tiposDeEnvase } from '../../../core/domain/containers';
+import { tiposDeEnvase } from '../../../core/domain/cash/containers';
 import { roundMoney } from '../../../core/domain/rounding';
 import type { EnvasesEnLaCalleRow } from '../../../core/types/containers';
 import { useTenantConfig } from '../../composables/useTenantConfig';

@@ -1,6 +1,6 @@
 import { computed, proxyRefs, reactive, watch } from 'vue';
-import { isCashMethod } from '../../../core/domain/cash-sessions';
-import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/payment-methods';
+import { isCashMethod } from '../../../core/domain/cash/cash-sessions';
+import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-methods';
 import type { MethodAmount } from '../../../core/types/cash';
 import type { PaymentMethod } from '../../../core/types/tenant-config';
 import { usePos } from '../../stores/pos-store';

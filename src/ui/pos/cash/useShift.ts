@@ -1,7 +1,7 @@
 import { computed, proxyRefs } from 'vue';
-import { countsBlind } from '../../../core/domain/blind-count';
-import { buildCashMethodBreakdown, expectedCash } from '../../../core/domain/cash-breakdown';
-import { computeCashierActivity, defaultCashMethod, hasShiftBalance } from '../../../core/domain/cash-sessions';
+import { countsBlind } from '../../../core/domain/cash/blind-count';
+import { buildCashMethodBreakdown, expectedCash } from '../../../core/domain/cash/cash-breakdown';
+import { computeCashierActivity, defaultCashMethod, hasShiftBalance } from '../../../core/domain/cash/cash-sessions';
 import type { CashLedgerEntry, CashSessionReadModel } from '../../../core/types/cash';
 import { usePaymentLooks } from '../../composables/payment-looks';
 import { useTenantConfig } from '../../composables/useTenantConfig';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/payment-methods';
-import { buildDefaultTenantConfig } from '../../../core/domain/tenant-config';
+import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-methods';
+import { buildDefaultTenantConfig } from '../../../core/domain/settings/tenant-config';
 import type { PrintApi } from '../../../core/types/desktop-bridge';
 import type { ReceiptDetail, SaleReceipt } from '../../../core/types/receipts';
 import { promptCancel, usePromptState } from '../../composables/usePrompt';

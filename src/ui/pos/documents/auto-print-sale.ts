@@ -1,6 +1,6 @@
-import { descripcionAnticipo } from '../../../core/domain/advances';
-import { layawayDueDate } from '../../../core/domain/commitments';
+import { descripcionAnticipo } from '../../../core/domain/documents/advances';
 import { roundMoney } from '../../../core/domain/rounding';
+import { layawayDueDate } from '../../../core/domain/sales/commitments';
 import { splitLineTax } from '../../../core/domain/tax';
 import type { ReceiptAdvance, SaleReceipt } from '../../../core/types/receipts';
 import type { SaleAdvance, SaleLine, SaleReadModel } from '../../../core/types/sales';

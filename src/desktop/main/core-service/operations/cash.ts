@@ -1,13 +1,13 @@
-import { countsBlind, withoutExpected } from '../../../../core/domain/blind-count';
+import { countsBlind, withoutExpected } from '../../../../core/domain/cash/blind-count';
 import type { CashSessionReadModel } from '../../../../core/types/cash';
 import type { CashOperations } from '../../../../core/types/operations/cash';
 import type { Asynchronous } from '../../../../core/types/operations/form';
-import { registrarBorradoDeCarrito } from '../../../../core/use-cases/cash-control';
-import { getCashSessionLedger, listOpenCashSessionsOverview } from '../../../../core/use-cases/cash-ledger';
-import { addCashMovement } from '../../../../core/use-cases/cash-movements';
-import { closeCashSession, openCashSession } from '../../../../core/use-cases/cash-sessions';
-import { getEnvasesEnLaCalle } from '../../../../core/use-cases/containers';
-import { getVentasDelDia } from '../../../../core/use-cases/ventas-del-dia';
+import { registrarBorradoDeCarrito } from '../../../../core/use-cases/cash/cash-control';
+import { getCashSessionLedger, listOpenCashSessionsOverview } from '../../../../core/use-cases/cash/cash-ledger';
+import { addCashMovement } from '../../../../core/use-cases/cash/cash-movements';
+import { closeCashSession, openCashSession } from '../../../../core/use-cases/cash/cash-sessions';
+import { getEnvasesEnLaCalle } from '../../../../core/use-cases/cash/containers';
+import { getVentasDelDia } from '../../../../core/use-cases/cash/ventas-del-dia';
 import type { CoreService } from '../core-service';
 import { actorQuery, command, confirmed, signed, silent, storeRead } from '../forms';
 

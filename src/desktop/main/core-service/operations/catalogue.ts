@@ -9,8 +9,8 @@ import {
   findAttributeByCode,
   listAttributeDefinitions,
   updateAttribute,
-} from '../../../../core/use-cases/attributes';
-import { createCategory, listCategories, updateCategory } from '../../../../core/use-cases/categories';
+} from '../../../../core/use-cases/catalogue/attributes';
+import { createCategory, listCategories, updateCategory } from '../../../../core/use-cases/catalogue/categories';
 import {
   activateProduct,
   createProduct,
@@ -18,8 +18,8 @@ import {
   listCatalogue,
   listProducts,
   updateProduct,
-} from '../../../../core/use-cases/products';
-import { listStockLevels } from '../../../../core/use-cases/stock-levels';
+} from '../../../../core/use-cases/catalogue/products';
+import { listStockLevels } from '../../../../core/use-cases/stock/stock-levels';
 import type { CoreService } from '../core-service';
 import { command, idCommand, own, silent, storeRead, tenantQuery } from '../forms';
 

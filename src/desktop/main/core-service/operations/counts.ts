@@ -7,20 +7,20 @@ import {
   rejectAdjustment,
   requestRecount,
   submitAdjustment,
-} from '../../../../core/use-cases/adjustments';
+} from '../../../../core/use-cases/stock/adjustments';
 import {
   addAdjustmentCountLines,
   captureCount,
   removeAdjustmentCountLine,
   resolveUnidentified,
   setCountLineTraces,
-} from '../../../../core/use-cases/count-capture';
+} from '../../../../core/use-cases/stock/count-capture';
 import {
   approveTakeProducts,
   closeInventoryTake,
   createInventoryTake,
-} from '../../../../core/use-cases/inventory-takes';
-import { closeInitialLoad, reopenInitialLoad } from '../../../../core/use-cases/locations';
+} from '../../../../core/use-cases/stock/inventory-takes';
+import { closeInitialLoad, reopenInitialLoad } from '../../../../core/use-cases/stock/locations';
 import type { CoreService } from '../core-service';
 import { command, commandWithSeries, own, raising, storeRead } from '../forms';
 

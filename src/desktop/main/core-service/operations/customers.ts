@@ -1,22 +1,22 @@
 import type { CustomersOperations } from '../../../../core/types/operations/customers';
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import {
-  createCustomer,
-  deactivateCustomer,
-  listCustomers,
-  updateCustomer,
-} from '../../../../core/use-cases/customers';
-import {
   getCustomerStatement,
   listCustomerAging,
   listCustomerBalances,
   recordCustomerPayment,
-} from '../../../../core/use-cases/receivables';
+} from '../../../../core/use-cases/accounts/receivables';
+import {
+  createCustomer,
+  deactivateCustomer,
+  listCustomers,
+  updateCustomer,
+} from '../../../../core/use-cases/documents/customers';
 import {
   getStoreCreditBalance,
   listStoreCreditBalances,
   listStoreCreditMovements,
-} from '../../../../core/use-cases/store-credit';
+} from '../../../../core/use-cases/documents/store-credit';
 import type { CoreService } from '../core-service';
 import { command, idCommand, silent, tenantQuery } from '../forms';
 

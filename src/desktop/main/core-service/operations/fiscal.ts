@@ -1,7 +1,7 @@
 import { resolveFiscalSeries } from '../../../../core/domain/document-numbers';
 import type { FiscalOperations } from '../../../../core/types/operations/fiscal';
 import type { Asynchronous } from '../../../../core/types/operations/form';
-import { listarDetracciones, registrarDepositoDetraccion } from '../../../../core/use-cases/detracciones';
+import { listarDetracciones, registrarDepositoDetraccion } from '../../../../core/use-cases/documents/detracciones';
 import { logoDelNegocio } from '../../sync/business-logo';
 import { abrirPortalFiscal } from '../../sync/fiscal-portal';
 import { consultarDniFiscal, consultarRucFiscal } from '../../sync/official-names';

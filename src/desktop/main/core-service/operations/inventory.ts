@@ -2,24 +2,24 @@ import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { InventoryOperations } from '../../../../core/types/operations/inventory';
 import type { UnitTrace } from '../../../../core/types/serials';
 import type { StockMovementReadModel } from '../../../../core/types/stock';
+import { heldGoods } from '../../../../core/use-cases/restock/store-restock';
 import {
   getProductLedger,
   listExpiringLots,
   listInventory,
   listInventoryLayers,
   listStockMovements,
-} from '../../../../core/use-cases/inventory-views';
-import { recordStockEntry, recordStockExit } from '../../../../core/use-cases/stock-entries';
-import { suggestStorageLocations } from '../../../../core/use-cases/storage-suggestions';
-import { heldGoods } from '../../../../core/use-cases/store-restock';
-import { buscarPorSerie } from '../../../../core/use-cases/traceability';
+} from '../../../../core/use-cases/stock/inventory-views';
+import { recordStockEntry, recordStockExit } from '../../../../core/use-cases/stock/stock-entries';
+import { suggestStorageLocations } from '../../../../core/use-cases/stock/storage-suggestions';
+import { buscarPorSerie } from '../../../../core/use-cases/stock/traceability';
 import {
   getDocumentTracking,
   getUnitHistory,
   listSerialRegistry,
   revisarSeries,
   traceOrigin,
-} from '../../../../core/use-cases/unit-views';
+} from '../../../../core/use-cases/stock/unit-views';
 import type { CoreService } from '../core-service';
 import { actorQuery, signed, storeRead, tenantQuery } from '../forms';
 

@@ -1,17 +1,21 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { PayablesOperations } from '../../../../core/types/operations/payables';
-import { getSupplierStatement, listSupplierAging, listSupplierBalances } from '../../../../core/use-cases/payables';
-import { registerSupplierCreditNote, settleSupplierCredit } from '../../../../core/use-cases/supplier-credit';
+import {
+  getSupplierStatement,
+  listSupplierAging,
+  listSupplierBalances,
+} from '../../../../core/use-cases/accounts/payables';
+import { registerSupplierCreditNote, settleSupplierCredit } from '../../../../core/use-cases/accounts/supplier-credit';
 import {
   approveSupplierPayment,
   listSupplierPayments,
   recordSupplierPayment,
-} from '../../../../core/use-cases/supplier-payments';
+} from '../../../../core/use-cases/accounts/supplier-payments';
 import {
   crearDevolucionProveedor,
   listarDevolucionesProveedor,
   resolverDevolucionProveedor,
-} from '../../../../core/use-cases/supplier-returns';
+} from '../../../../core/use-cases/restock/supplier-returns';
 import type { CoreService } from '../core-service';
 import { command, commandWithSeries, confirmed, idCommand, raising, tenantQuery } from '../forms';
 

@@ -1,20 +1,20 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { PlacesOperations } from '../../../../core/types/operations/places';
 import {
-  activateLocation,
-  createLocation,
-  deactivateLocation,
-  listLocations,
-  updateLocation,
-} from '../../../../core/use-cases/locations';
-import {
   activateSite,
   assignLocationToSite,
   createSite,
   deactivateSite,
   listSites,
   updateSite,
-} from '../../../../core/use-cases/sites';
+} from '../../../../core/use-cases/settings/sites';
+import {
+  activateLocation,
+  createLocation,
+  deactivateLocation,
+  listLocations,
+  updateLocation,
+} from '../../../../core/use-cases/stock/locations';
 import { bindFirstLocation } from '../bound-location';
 import type { CoreService } from '../core-service';
 import { command, idCommand, raising, signed, silent, tenantQuery } from '../forms';

@@ -5,13 +5,13 @@ import {
   listPriceLists,
   setPriceListActive,
   updatePriceList,
-} from '../../../../core/use-cases/price-lists';
+} from '../../../../core/use-cases/catalogue/price-lists';
 import {
   createPromotion,
   listPromotions,
   setPromotionActive,
   updatePromotion,
-} from '../../../../core/use-cases/promotions';
+} from '../../../../core/use-cases/catalogue/promotions';
 import type { CoreService } from '../core-service';
 import { command, raising, tenantQuery } from '../forms';
 

@@ -12,7 +12,7 @@ import {
   listLandedCosts,
   recordLandedCost,
   saveDraftLandedCost,
-} from '../../../../core/use-cases/landed-costs';
+} from '../../../../core/use-cases/purchasing/landed-costs';
 import {
   addPurchaseOrderItem,
   approvePurchaseOrder,
@@ -21,14 +21,14 @@ import {
   createPurchaseOrder,
   listPurchaseOrders,
   updatePurchaseOrder,
-} from '../../../../core/use-cases/purchase-orders';
-import { listPurchases, recordDirectPurchase } from '../../../../core/use-cases/purchases';
-import { recordQuickPurchase } from '../../../../core/use-cases/quick-purchase';
+} from '../../../../core/use-cases/purchasing/purchase-orders';
+import { listPurchases, recordDirectPurchase } from '../../../../core/use-cases/purchasing/purchases';
+import { recordQuickPurchase } from '../../../../core/use-cases/purchasing/quick-purchase';
 import {
   addIncompleteReceiptItem,
   adjustReceiptLineQuantity,
   updateReceivedPurchaseItemCost,
-} from '../../../../core/use-cases/receipt-corrections';
+} from '../../../../core/use-cases/purchasing/receipt-corrections';
 import {
   approveReceipt,
   completePurchase,
@@ -37,7 +37,7 @@ import {
   recordIncompleteReceipt,
   saveDraftReceipt,
   updateIncompletePurchaseSupplier,
-} from '../../../../core/use-cases/receipts';
+} from '../../../../core/use-cases/purchasing/receipts';
 import {
   approveInvoiceDiscrepancy,
   cancelSupplierInvoice,
@@ -46,7 +46,7 @@ import {
   listUnbilledReceipts,
   matchReceiptToInvoice,
   unmatchReceiptFromInvoice,
-} from '../../../../core/use-cases/supplier-invoices';
+} from '../../../../core/use-cases/purchasing/supplier-invoices';
 import type { CoreService } from '../core-service';
 import {
   command,

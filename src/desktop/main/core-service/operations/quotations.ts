@@ -9,7 +9,7 @@ import {
   listQuotations,
   markQuotationSent,
   updateQuotation,
-} from '../../../../core/use-cases/quotations';
+} from '../../../../core/use-cases/documents/quotations';
 import type { CoreService } from '../core-service';
 import { command, confirmed, idCommand, own, signed, signedWithSeries, storeRead, tenantQuery } from '../forms';
 

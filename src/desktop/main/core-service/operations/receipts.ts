@@ -1,7 +1,7 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { ReceiptsOperations } from '../../../../core/types/operations/receipts';
 import type { ReceiptKind } from '../../../../core/types/receipts';
-import { getReceipt } from '../../../../core/use-cases/receipt-detail';
+import { getReceipt } from '../../../../core/use-cases/documents/receipt-detail';
 import type { CoreService } from '../core-service';
 import { tenantQuery } from '../forms';
 

@@ -1,18 +1,21 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { RestockOperations } from '../../../../core/types/operations/restock';
-import { generateReorderPurchaseOrders, generateReorderTransfers } from '../../../../core/use-cases/reorder-generation';
+import {
+  generateReorderPurchaseOrders,
+  generateReorderTransfers,
+} from '../../../../core/use-cases/restock/reorder-generation';
 import {
   deleteReorderDraft,
   listReorderDrafts,
   listReorderRules,
   saveReorderDraft,
   setReorderRule,
-} from '../../../../core/use-cases/reorder-rules';
-import { getTransferSuggestions, suggestReorderPoints } from '../../../../core/use-cases/reorder-suggestions';
-import { claimStoreRestock, releaseStoreRestockClaim } from '../../../../core/use-cases/restock-claims';
-import { completeStoreRestock } from '../../../../core/use-cases/restock-round';
-import { getStoreCapacities, setStoreCapacities } from '../../../../core/use-cases/store-capacities';
-import { getStoreRestockList, getStoreRestockOverview } from '../../../../core/use-cases/store-restock';
+} from '../../../../core/use-cases/restock/reorder-rules';
+import { getTransferSuggestions, suggestReorderPoints } from '../../../../core/use-cases/restock/reorder-suggestions';
+import { claimStoreRestock, releaseStoreRestockClaim } from '../../../../core/use-cases/restock/restock-claims';
+import { completeStoreRestock } from '../../../../core/use-cases/restock/restock-round';
+import { getStoreCapacities, setStoreCapacities } from '../../../../core/use-cases/restock/store-capacities';
+import { getStoreRestockList, getStoreRestockOverview } from '../../../../core/use-cases/restock/store-restock';
 import type { CoreService } from '../core-service';
 import { command, idCommand, signed, tenantQuery } from '../forms';
 import { authorizeBySupervisor } from '../shift';

@@ -1,9 +1,9 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { ReturnsOperations } from '../../../../core/types/operations/returns';
-import { corregirVenta } from '../../../../core/use-cases/corregir-venta';
-import { listarLineasDevolvibles } from '../../../../core/use-cases/returned-goods';
-import { devolverVenta } from '../../../../core/use-cases/returns';
-import { listReturnableSales, listReturns, listSales } from '../../../../core/use-cases/sale-lists';
+import { listarLineasDevolvibles } from '../../../../core/use-cases/documents/returned-goods';
+import { devolverVenta } from '../../../../core/use-cases/documents/returns';
+import { corregirVenta } from '../../../../core/use-cases/sales/corregir-venta';
+import { listReturnableSales, listReturns, listSales } from '../../../../core/use-cases/sales/sale-lists';
 import type { CoreService } from '../core-service';
 import { commandWithSeries, storeRead, tenantQuery } from '../forms';
 

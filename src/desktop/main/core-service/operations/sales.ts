@@ -1,11 +1,11 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { SalesOperations } from '../../../../core/types/operations/sales';
-import { addPaymentToSale } from '../../../../core/use-cases/add-payment';
-import { deliverSale } from '../../../../core/use-cases/delivery';
-import { extendLayaway } from '../../../../core/use-cases/layaways';
-import { correctSalePaymentMethod } from '../../../../core/use-cases/payment-method-correction';
-import { createSale, updateOpenSaleItems } from '../../../../core/use-cases/sales';
-import { voidSale } from '../../../../core/use-cases/void-sale';
+import { addPaymentToSale } from '../../../../core/use-cases/sales/add-payment';
+import { deliverSale } from '../../../../core/use-cases/sales/delivery';
+import { extendLayaway } from '../../../../core/use-cases/sales/layaways';
+import { correctSalePaymentMethod } from '../../../../core/use-cases/sales/payment-method-correction';
+import { createSale, updateOpenSaleItems } from '../../../../core/use-cases/sales/sales';
+import { voidSale } from '../../../../core/use-cases/sales/void-sale';
 import type { CoreService } from '../core-service';
 import { command, commandWithSeries, confirmed, raising, signedWithSeries } from '../forms';
 

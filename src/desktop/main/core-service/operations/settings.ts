@@ -1,7 +1,11 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { SettingsOperations } from '../../../../core/types/operations/settings';
 import { markNotificationRead } from '../../../../core/use-cases/notifications';
-import { updateBusinessProfile, updatePaymentMethods, updatePolicies } from '../../../../core/use-cases/tenant-config';
+import {
+  updateBusinessProfile,
+  updatePaymentMethods,
+  updatePolicies,
+} from '../../../../core/use-cases/settings/tenant-config';
 import { resolveBoundLocation } from '../bound-location';
 import type { CoreService } from '../core-service';
 import { command, idCommand, raising, signed, silent } from '../forms';

@@ -6,7 +6,7 @@ import {
   listSuppliers,
   reactivateSupplier,
   updateSupplier,
-} from '../../../../core/use-cases/suppliers';
+} from '../../../../core/use-cases/restock/suppliers';
 import type { CoreService } from '../core-service';
 import { command, idCommand, silent, tenantQuery } from '../forms';
 

@@ -1,5 +1,5 @@
 import { isRoleCode, roleReaches } from '../../../../core/domain/roles';
-import { siteOf } from '../../../../core/domain/sites';
+import { siteOf } from '../../../../core/domain/settings/sites';
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { TerminalOperations } from '../../../../core/types/operations/terminal';
 import { setTerminalLocation } from '../bound-location';

@@ -2,9 +2,9 @@ import type { CoreContext } from '../../../../core/types/context';
 import type { Asynchronous, Request } from '../../../../core/types/operations/form';
 import type { TransfersOperations } from '../../../../core/types/operations/transfers';
 import type { TransferStock } from '../../../../core/types/transfers';
-import { recordInterSiteSettlement, voidInterSiteSettlement } from '../../../../core/use-cases/inter-site';
-import { cancelTransfer, receiveTransfer } from '../../../../core/use-cases/transfer-arrivals';
-import { shipTransfer, transferStock } from '../../../../core/use-cases/transfers';
+import { recordInterSiteSettlement, voidInterSiteSettlement } from '../../../../core/use-cases/accounts/inter-site';
+import { cancelTransfer, receiveTransfer } from '../../../../core/use-cases/stock/transfer-arrivals';
+import { shipTransfer, transferStock } from '../../../../core/use-cases/stock/transfers';
 import type { CoreService } from '../core-service';
 import { command, commandWithSeries, raising, signedWithSeries, storeRead } from '../forms';
 

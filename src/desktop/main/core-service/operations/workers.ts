@@ -1,4 +1,4 @@
-import { emparejarJornadas } from '../../../../core/domain/attendance';
+import { emparejarJornadas } from '../../../../core/domain/settings/attendance';
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { WorkersOperations } from '../../../../core/types/operations/workers';
 import {

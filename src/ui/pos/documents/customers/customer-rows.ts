@@ -1,4 +1,4 @@
-import { documentKind } from '../../../../core/domain/customer-documents';
+import { documentKind } from '../../../../core/domain/documents/customer-documents';
 import { fold } from '../../../../core/domain/text';
 import type { CustomerReadModel, StoreCreditBalanceRow } from '../../../../core/types/customers';
 

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue';
-import { deliveryPlace } from '../../../../core/domain/delivery-places';
-import { type UbigeoRow, ubigeoPorCodigo } from '../../../../core/domain/ubigeo-catalog';
+import { deliveryPlace } from '../../../../core/domain/sales/delivery-places';
+import { type UbigeoRow, ubigeoPorCodigo } from '../../../../core/domain/settings/ubigeo-catalog';
 import type { CustomerFields, CustomerReadModel, DeliveryLocation } from '../../../../core/types/customers';
 import type { PriceListReadModel } from '../../../../core/types/price-lists';
 import { useCustomerDirectory } from '../../../composables/customer-directory';

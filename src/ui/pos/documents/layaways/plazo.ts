@@ -1,4 +1,4 @@
-import { layawayDueDate } from '../../../../core/domain/commitments';
+import { layawayDueDate } from '../../../../core/domain/sales/commitments';
 import type { SaleReceipt } from '../../../../core/types/receipts';
 import { diaDe } from '../../../composables/moments';
 

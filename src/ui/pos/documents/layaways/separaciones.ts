@@ -1,5 +1,5 @@
-import { DEFAULT_LAYAWAY_DAYS } from '../../../../core/domain/commitments';
 import { roundMoney } from '../../../../core/domain/rounding';
+import { DEFAULT_LAYAWAY_DAYS } from '../../../../core/domain/sales/commitments';
 import type { SaleListRow } from '../../../../core/types/sale-lists';
 import type { StockCommitment } from '../../../../core/types/stock';
 import { plazoDe } from './plazo';

@@ -1,4 +1,4 @@
-import { quotationView } from '../../../../core/domain/quotations';
+import { quotationView } from '../../../../core/domain/documents/quotations';
 import type { QuotationReadModel } from '../../../../core/types/quotations';
 import type { MenuItem } from '../../../components/common/widget-types';
 import { diaISO } from '../../../composables/moments';

@@ -1,10 +1,10 @@
 import { computed, proxyRefs, ref } from 'vue';
 import { fecha } from '../../../composables/moments';
-import { useOwnTab } from '../../../composables/useOwnTab';
 import { confirmar } from '../../../composables/usePrompt';
-import { useTabsStore } from '../../../composables/useTabsStore';
-import { firmaDeCotizacion, type SaleDraft } from '../../sale/sale-draft';
-import type { QuotationTerms } from '../../sale/useSaleActions';
+import { useOwnTab } from '../../../tabs/useOwnTab';
+import { useTabsStore } from '../../../tabs/useTabsStore';
+import { firmaDeCotizacion, type SaleDraft } from '../../sales/sale-draft';
+import type { QuotationTerms } from '../../sales/useSaleActions';
 import { ESTADO_COTIZACION, viewOf } from './quotation-states';
 
 /** A sale tab that writes a quotation: its terms, its state, and the way back to the saved document. */

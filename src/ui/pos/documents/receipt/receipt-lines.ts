@@ -1,6 +1,6 @@
-import { formatoPrecio } from '../../../../core/domain/product-model';
+import { formatoPrecio } from '../../../../core/domain/catalogue/product-model';
+import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
 import { roundQuantity } from '../../../../core/domain/rounding';
-import { unitLabel } from '../../../../core/domain/unit-catalog';
 import type {
   PurchaseReceipt,
   PurchaseReceiptLine,

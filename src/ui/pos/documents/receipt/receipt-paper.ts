@@ -1,5 +1,5 @@
-import { deducirAnticipos } from '../../../../core/domain/advances';
 import { formatFiscalNumber } from '../../../../core/domain/document-numbers';
+import { deducirAnticipos } from '../../../../core/domain/documents/advances';
 import type { ReceiptFiscal } from '../../../../core/types/fiscal';
 import type { PurchaseReceipt, ReceiptDetail, ReceiptPayment, SaleReceipt } from '../../../../core/types/receipts';
 import { momento } from '../../../composables/moments';

@@ -1,5 +1,5 @@
+import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
 import { roundQuantity } from '../../../../core/domain/rounding';
-import { STORE_CREDIT_METHOD } from '../../../../core/domain/store-credit';
 import type { ReceiptDetail, ReceiptPayment, SaleReceipt } from '../../../../core/types/receipts';
 import type { PaymentMethodKind } from '../../../../core/types/tenant-config';
 

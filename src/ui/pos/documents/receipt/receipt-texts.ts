@@ -1,4 +1,4 @@
-import { RETURN_REASONS } from '../../../../core/domain/sale-returns';
+import { RETURN_REASONS } from '../../../../core/domain/documents/sale-returns';
 import type { ReceiptFiscal } from '../../../../core/types/fiscal';
 import type { PurchaseStatus } from '../../../../core/types/purchases';
 import type { ReceiptKind, SaleReceipt } from '../../../../core/types/receipts';

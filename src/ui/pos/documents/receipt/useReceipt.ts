@@ -1,9 +1,9 @@
 import { ref, shallowRef } from 'vue';
 import { formatFiscalNumber } from '../../../../core/domain/document-numbers';
 import type { ReceiptDetail } from '../../../../core/types/receipts';
-import { useOwnTab } from '../../../composables/useOwnTab';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
+import { useOwnTab } from '../../../tabs/useOwnTab';
 import { comprobanteDe } from './receipt-paper';
 import type { ReceiptTabData } from './receipt-texts';
 

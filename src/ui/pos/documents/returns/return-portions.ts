@@ -1,5 +1,5 @@
+import { creditOf, RETURN_REASONS } from '../../../../core/domain/documents/sale-returns';
 import { roundQuantity, sumMoney } from '../../../../core/domain/rounding';
-import { creditOf, RETURN_REASONS } from '../../../../core/domain/sale-returns';
 import type { SaleReceipt, SaleReceiptLine } from '../../../../core/types/receipts';
 import type { LineaDevolvibleView, ReturnLineInput, ReturnReasonCode } from '../../../../core/types/returns';
 

@@ -1,6 +1,6 @@
-import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/payment-methods';
+import { refundsOf } from '../../../../core/domain/documents/sale-returns';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
-import { refundsOf } from '../../../../core/domain/sale-returns';
+import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/sales/payment-methods';
 import type { MethodAmount } from '../../../../core/types/cash';
 import type { SaleReturnListItem, SaleReturnListRow } from '../../../../core/types/sale-lists';
 import { momento } from '../../../composables/moments';

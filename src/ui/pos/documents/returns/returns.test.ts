@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/payment-methods';
-import { buildDefaultTenantConfig } from '../../../../core/domain/tenant-config';
+import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/sales/payment-methods';
+import { buildDefaultTenantConfig } from '../../../../core/domain/settings/tenant-config';
 import type { ReturnableSale, SaleReturnListRow } from '../../../../core/types/sale-lists';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { openTestWindow } from '../../../stores/testing';

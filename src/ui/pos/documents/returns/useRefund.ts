@@ -1,14 +1,14 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue';
-import { efectivoDelTurno } from '../../../../core/domain/cash-breakdown';
-import { isCashMethod } from '../../../../core/domain/cash-sessions';
-import { cargoPorReposicion, repartirReembolso } from '../../../../core/domain/refund-split';
+import { efectivoDelTurno } from '../../../../core/domain/cash/cash-breakdown';
+import { isCashMethod } from '../../../../core/domain/cash/cash-sessions';
+import { cargoPorReposicion, repartirReembolso } from '../../../../core/domain/documents/refund-split';
+import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
-import { STORE_CREDIT_METHOD } from '../../../../core/domain/store-credit';
 import type { SaleReceipt } from '../../../../core/types/receipts';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { usePos } from '../../../stores/pos-store';
 import { useBlindCount } from '../../cash/useShift';
-import { type AmountTexts, amountIn, cappedNonCash, regulatedCash } from '../../sale/cobro/tender-split';
+import { type AmountTexts, amountIn, cappedNonCash, regulatedCash } from '../../sales/cobro/tender-split';
 import { creditTotalOf, type Devuelto } from './return-portions';
 import { useRefundLabels } from './return-texts';
 

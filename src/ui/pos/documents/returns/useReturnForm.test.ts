@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 import { h } from 'vue';
 import { sell, stockProduct, units } from '../../../../core/testing/selling';
-import { getCashSessionLedger } from '../../../../core/use-cases/cash-ledger';
+import { getCashSessionLedger } from '../../../../core/use-cases/cash/cash-ledger';
 import { createTestApp } from '../../../stores/testing';
-import { openSaleWindow } from '../../sale/testing';
+import { openSaleWindow } from '../../sales/testing';
 import { useReturnForm } from './useReturnForm';
 
 /** Of each line one device is with the customer. */

@@ -1,10 +1,10 @@
 import { beforeEach, expect, it } from 'vitest';
 import { h } from 'vue';
 import type { CustomerReadModel } from '../../../../core/types/customers';
-import { createCustomer } from '../../../../core/use-cases/customers';
-import { updateBusinessProfile } from '../../../../core/use-cases/tenant-config';
+import { createCustomer } from '../../../../core/use-cases/documents/customers';
+import { updateBusinessProfile } from '../../../../core/use-cases/settings/tenant-config';
 import { createTestApp } from '../../../stores/testing';
-import { openSaleWindow } from '../../sale/testing';
+import { openSaleWindow } from '../../sales/testing';
 import { nextMonth } from './installments';
 import { type ServiceInvoice, useServiceInvoice } from './useServiceInvoice';
 

@@ -1,6 +1,6 @@
-import { SERVICE_LINE_PRODUCT_ID } from '../../../../core/domain/detraccion';
+import type { UNIDADES_DE_SERVICIO } from '../../../../core/domain/catalogue/unit-catalog';
+import { SERVICE_LINE_PRODUCT_ID } from '../../../../core/domain/documents/detraccion';
 import { IGV_STANDARD_RATE, splitLineTax } from '../../../../core/domain/tax';
-import type { UNIDADES_DE_SERVICIO } from '../../../../core/domain/unit-catalog';
 import type { SaleLineInput } from '../../../../core/types/sales';
 
 /** A service in the seller's own words; amounts as typed. */

@@ -4,7 +4,7 @@ import {
   MEDIO_PAGO_DETRACCION_DEFAULT,
   superaUmbralDetraccion,
   UMBRAL_DETRACCION_DEFAULT,
-} from '../../../../core/domain/detraccion';
+} from '../../../../core/domain/documents/detraccion';
 import type { DetraccionTablas, PedidoDetraccion } from '../../../../core/types/fiscal';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 

@@ -1,8 +1,8 @@
 import { computed, proxyRefs, ref, watch } from 'vue';
 import { addDays } from '../../../../core/domain/calendar';
-import { DETRACTION_METHOD, PLAZO_CREDITO_POR_DEFECTO_DIAS } from '../../../../core/domain/detraccion';
+import { DETRACTION_METHOD, PLAZO_CREDITO_POR_DEFECTO_DIAS } from '../../../../core/domain/documents/detraccion';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
-import { esMetodoYape } from '../../../../core/domain/yape';
+import { esMetodoYape } from '../../../../core/domain/sales/yape';
 import type { CreditInstallment } from '../../../../core/types/fiscal';
 import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sales';
 import { diaISO } from '../../../composables/moments';

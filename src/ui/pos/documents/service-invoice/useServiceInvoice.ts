@@ -1,7 +1,7 @@
 import { computed, proxyRefs, ref } from 'vue';
-import { esRuc } from '../../../../core/domain/customer-documents';
 import { formatFiscalNumber } from '../../../../core/domain/document-numbers';
-import { totalsOf } from '../../../../core/domain/sale-model';
+import { esRuc } from '../../../../core/domain/documents/customer-documents';
+import { totalsOf } from '../../../../core/domain/sales/sale-model';
 import type { OccasionalCustomer } from '../../../../core/types/sales';
 import { useCustomerDirectory } from '../../../composables/customer-directory';
 import { announceChange } from '../../../composables/refresh-events';

@@ -1,0 +1,67 @@
+import { expect, it, test } from 'vitest';
+import type { SupplierPaymentReadModel } from '../../types/payables';
+import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
+import { imputarPagos, separarAnticiposSaldados } from './supplier-debt';
+
+const invoice = (invoiceId: string, total: number, fields: Partial<SupplierInvoiceReadModel> = {}) =>
+  ({
+    invoiceId,
+    serie: 'F1',
+    correlativo: invoiceId,
+    status: 'posted',
+    paymentTerms: 'credit',
+    issueDate: '2026-03-01',
+    receiptIds: [],
+    totals: { total },
+    ...fields,
+  }) as SupplierInvoiceReadModel;
+
+const payment = (amount: number, fields: Partial<SupplierPaymentReadModel> = {}) =>
+  ({ paymentId: String(amount), kind: 'supplier', amount, createdAt: '', ...fields }) as SupplierPaymentReadModel;
+
+test.each<[string, SupplierPaymentReadModel[], Record<string, number>]>([
+  ['money without an invoice pays the first due', [payment(120)], { soon: 0, first: 80, second: 100 }],
+  ['of one day, the first issued', [payment(220)], { soon: 0, first: 0, second: 80 }],
+  [
+    'money beyond its invoice pays the first due',
+    [payment(130, { invoiceId: 'second' })],
+    { soon: 70, first: 100, second: 0 },
+  ],
+  [
+    'a named invoice comes before older money',
+    [payment(250), payment(100, { invoiceId: 'soon' })],
+    { soon: 0, first: 0, second: 0 },
+  ],
+  ['a deposit pays detracciones first', [payment(30, { kind: 'detraction' })], { soon: 90, first: 100, second: 100 }],
+])('%s', (_case, payments, open) => {
+  const due = { dueDate: '2026-04-01' };
+  const invoices = [
+    invoice('second', 100, { ...due, issueDate: '2026-03-02' }),
+    invoice('first', 100, due),
+    invoice('soon', 120, {
+      dueDate: '2026-03-20',
+      totals: { subtotal: 0, taxTotal: 0, total: 120, detractionAmount: 20 },
+    }),
+    invoice('spot', 100, { paymentTerms: 'cash' }),
+  ];
+  const rows = imputarPagos(invoices, payments);
+  expect(Object.fromEntries(rows.map((row) => [row.invoice.invoiceId, row.open]))).toEqual(open);
+});
+
+it('an advance is history once all that bills its order was paid on the spot', () => {
+  const receipts = [
+    { purchaseId: 'r1', purchaseOrderId: 'spot' },
+    { purchaseId: 'r2', purchaseOrderId: 'both' },
+  ];
+  const invoices = [
+    invoice('void', 1, { purchaseOrderId: 'void', paymentTerms: 'cash', status: 'cancelled' }),
+    invoice('cash', 1, { receiptIds: ['r1', 'r2'], paymentTerms: 'cash' }),
+    invoice('credit', 1, { purchaseOrderId: 'both' }),
+  ];
+  const paid = ['spot', 'both', 'void', 'open'].map((purchaseOrderId, at) => payment(at, { purchaseOrderId }));
+  const { vigentes, saldados } = separarAnticiposSaldados(paid, invoices, receipts);
+  expect(saldados).toMatchObject([
+    { payment: { purchaseOrderId: 'spot' }, invoiceId: 'cash', invoiceNumber: 'F1-cash' },
+  ]);
+  expect(vigentes.map(({ purchaseOrderId }) => purchaseOrderId)).toEqual(['both', 'void', 'open']);
+});

@@ -1,0 +1,193 @@
+import type {
+  CashierActivityRow,
+  CashLedgerEntry,
+  CashMethodBreakdown,
+  CashMovementInput,
+  CashSessionReadModel,
+  MethodAmount,
+  ShiftBalanceRow,
+} from '../../types/cash';
+import type { PaymentMethod } from '../../types/tenant-config';
+import { DomainError } from '../domain-error';
+import { roundMoney } from '../rounding';
+
+/** Whether the method's money lies in the drawer; old money stays there when a method is switched off. */
+export const isCashMethod = ({ kind, reconciliationMode }: Pick<PaymentMethod, 'kind' | 'reconciliationMode'>) =>
+  kind === 'cash' || reconciliationMode === 'counted';
+
+/** Whether the method carries a balance per shift: declared at the opening, counted at the close. */
+export const hasShiftBalance = ({
+  active,
+  kind,
+  tracksShiftBalance,
+}: Pick<PaymentMethod, 'active' | 'kind' | 'tracksShiftBalance'>) =>
+  active && (tracksShiftBalance ?? (kind === 'cash' || kind === 'wallet'));
+
+/** The drawer's own method: it takes the money that names none. */
+export const defaultCashMethod = (methods: readonly PaymentMethod[]) =>
+  methods.find((method) => method.active && isCashMethod(method));
+
+/** Where a shift's cash is declared; none in a shop that counts no cash by method. */
+export const countedCashMethod = (methods: readonly PaymentMethod[]) =>
+  methods.find((method) => hasShiftBalance(method) && isCashMethod(method));
+
+/** Cash movements need a balance to move; a container's deposit may also be left by card, though not given back so. */
+export const admiteMovimiento = (method: PaymentMethod, type: 'in' | 'out', concept?: CashMovementInput['concept']) =>
+  hasShiftBalance(method) || (method.active && method.kind === 'card' && type === 'in' && concept === 'envases');
+
+export const exceedsMovementLimit = ({ movementLimit }: Pick<PaymentMethod, 'movementLimit'>, amount: number) =>
+  movementLimit !== undefined && roundMoney(amount) > movementLimit;
+
+export const takesMoneyOut = ({ kind }: Pick<CashLedgerEntry, 'kind'>) =>
+  kind === 'cash_out' || kind === 'supplier_payment';
+
+/** What each worker did in a session, the busiest seller first. */
+export function computeCashierActivity(ledger: readonly CashLedgerEntry[]): CashierActivityRow[] {
+  const rows = new Map<string, CashierActivityRow>();
+  for (const entry of ledger) {
+    if (entry.otherTill) continue;
+    const cashierId = entry.by ?? '';
+    const row = rows.get(cashierId) ?? {
+      cashierId,
+      salesCount: 0,
+      salesTotal: 0,
+      voidedCount: 0,
+      voidedTotal: 0,
+      otherCount: 0,
+      otherNet: 0,
+    };
+    rows.set(cashierId, row);
+    if (entry.kind !== 'sale') {
+      row.otherCount += 1;
+      row.otherNet = roundMoney(row.otherNet + (takesMoneyOut(entry) ? -entry.amount : entry.amount));
+    } else if (entry.voided) {
+      row.voidedCount += 1;
+      row.voidedTotal = roundMoney(row.voidedTotal + entry.amount);
+    } else {
+      row.salesCount += 1;
+      row.salesTotal = roundMoney(row.salesTotal + entry.amount);
+    }
+  }
+  return [...rows.values()].sort(
+    (one, other) =>
+      other.salesTotal - one.salesTotal ||
+      other.salesCount - one.salesCount ||
+      one.cashierId.localeCompare(other.cashierId),
+  );
+}
+
+type ShiftTotal = 'salesTotal' | 'collectionsTotal' | 'movementsTotal' | 'paymentsTotal';
+
+/** Where a ledger row counts. Amounts of returns are negative already. */
+const TOTAL_OF_KIND: Record<CashLedgerEntry['kind'], { total: ShiftTotal; sign: 1 | -1 }> = {
+  sale: { total: 'salesTotal', sign: 1 },
+  collection: { total: 'collectionsTotal', sign: 1 },
+  cash_in: { total: 'movementsTotal', sign: 1 },
+  return: { total: 'movementsTotal', sign: 1 },
+  cash_out: { total: 'movementsTotal', sign: -1 },
+  supplier_payment: { total: 'paymentsTotal', sign: 1 },
+};
+
+/** What a method should hold: opening and money taken, less money paid to suppliers. */
+export const expectedBalance = (row: Omit<ShiftBalanceRow, 'methodCode' | 'expectedAmount'>) =>
+  roundMoney(row.openedAmount + row.salesTotal + row.collectionsTotal + row.movementsTotal - row.paymentsTotal);
+
+/** The balance of each given method in a session. A row without methods moved the default one. */
+export function computeShiftBalances(
+  methods: readonly Pick<PaymentMethod, 'code'>[],
+  openings: readonly MethodAmount[] | undefined,
+  defaultMethodCode: string,
+  ledger: readonly CashLedgerEntry[],
+): ShiftBalanceRow[] {
+  const rows = new Map(
+    methods.map(({ code }) => [
+      code,
+      {
+        methodCode: code,
+        openedAmount: roundMoney(openings?.find(({ methodCode }) => methodCode === code)?.amount ?? 0),
+        salesTotal: 0,
+        collectionsTotal: 0,
+        movementsTotal: 0,
+        paymentsTotal: 0,
+      },
+    ]),
+  );
+  for (const entry of ledger) {
+    if (entry.otherTill || (entry.kind === 'sale' && entry.voided)) continue;
+    const { total, sign } = TOTAL_OF_KIND[entry.kind];
+    const parts = entry.methods?.length ? entry.methods : [{ code: defaultMethodCode, amount: entry.amount }];
+    for (const { code, amount } of parts) {
+      const row = rows.get(code);
+      if (row) row[total] = roundMoney(row[total] + sign * amount);
+    }
+  }
+  return [...rows.values()].map((row) => ({ ...row, expectedAmount: expectedBalance(row) }));
+}
+
+/**
+ * What was declared for each method that carries a balance, in the shop's order. `drawerAmount` stands for the drawer's
+ * own method where it has no entry; any other without one holds nothing.
+ */
+export function declaredAmounts(
+  methods: readonly PaymentMethod[],
+  drawerAmount: number,
+  entries: readonly MethodAmount[] = [],
+  moment: 'apertura' | 'arqueo',
+): MethodAmount[] {
+  const declaring = methods.filter(hasShiftBalance);
+  const stranger = entries.find(({ methodCode }) => !declaring.some(({ code }) => code === methodCode));
+  if (stranger) {
+    throw new DomainError(`${stranger.methodCode} no lleva saldo de turno: no se le puede declarar ${moment}.`);
+  }
+  const drawer = countedCashMethod(methods);
+  return declaring.map((method) => {
+    const entry = entries.find(({ methodCode }) => methodCode === method.code);
+    const amount = roundMoney(entry?.amount ?? (method === drawer ? drawerAmount : 0));
+    if (!(amount >= 0)) {
+      const balance = moment === 'apertura' ? 'de apertura' : 'declarado';
+      throw new DomainError(
+        `El saldo ${balance}${method === drawer ? '' : ` de ${method.label}`} no puede ser negativo.`,
+      );
+    }
+    return { methodCode: method.code, amount };
+  });
+}
+
+export function openCashSessionModel(
+  session: Pick<CashSessionReadModel, 'tenantId' | 'sessionId' | 'terminalId' | 'cashierId' | 'openedAt'>,
+  openingAmount: number,
+): CashSessionReadModel {
+  if (!(openingAmount >= 0)) throw new DomainError('El saldo de apertura no puede ser negativo.');
+  return { ...session, openedAmount: roundMoney(openingAmount), status: 'open' };
+}
+
+/** Refuses a movement that the session can't take. */
+export function applyCashMovement(
+  session: Pick<CashSessionReadModel, 'status'>,
+  movement: Pick<CashMovementInput, 'amount' | 'reason'>,
+) {
+  if (session.status !== 'open') {
+    throw new DomainError('No se registran movimientos en un turno de caja cerrado.');
+  }
+  if (!(movement.amount > 0)) throw new DomainError('Movement amount tiene que ser mayor a cero.');
+  if (!movement.reason.trim()) throw new DomainError('El movimiento exige un motivo.');
+}
+
+export function closeCashSessionModel(
+  session: CashSessionReadModel,
+  expectedAmount: number,
+  countedAmount: number,
+  closedAt: string,
+  breakdown: CashMethodBreakdown[],
+): CashSessionReadModel {
+  if (!(countedAmount >= 0)) throw new DomainError('El saldo declarado no puede ser negativo.');
+  return {
+    ...session,
+    status: 'closed',
+    closedAt,
+    expectedAmount,
+    countedAmount,
+    difference: roundMoney(countedAmount - expectedAmount),
+    breakdown,
+  };
+}

@@ -1,0 +1,42 @@
+import type { CashSessionReadModel, MethodAmount, VentasDelDia } from '../../types/cash';
+import type { SaleReturnReadModel } from '../../types/returns';
+import type { PaymentMethod } from '../../types/tenant-config';
+import { refundsOf } from '../documents/sale-returns';
+import { STORE_CREDIT_METHOD } from '../documents/store-credit';
+import { roundMoney } from '../rounding';
+
+/** Adds up the shifts of a day. `returns` are the day's. */
+export function summarizeVentasDelDia(
+  turnos: VentasDelDia['turnos'],
+  methods: readonly PaymentMethod[],
+  returns: readonly SaleReturnReadModel[],
+): VentasDelDia {
+  const sums = new Map<string, number>();
+  for (const { methodCode, amount } of turnos.flatMap(({ porMetodo }) => porMetodo)) {
+    sums.set(methodCode, roundMoney((sums.get(methodCode) ?? 0) + amount));
+  }
+  const labelled = methods.filter(({ code }) => sums.has(code)).map(({ code, label }) => ({ code, label }));
+  const removed = [...sums.keys()].filter((code) => !labelled.some((method) => method.code === code));
+  const metodos = [...labelled, ...removed.map((code) => ({ code, label: labelAtClose(code, turnos) }))];
+
+  const total = sumOf(turnos.map((turno) => turno.total));
+  const devoluciones = sumOf(returns.flatMap(handedOut).map(({ amount }) => amount));
+  return {
+    metodos,
+    turnos,
+    totales: metodos.map(({ code }) => ({ methodCode: code, amount: sums.get(code) ?? 0 })),
+    total,
+    devoluciones,
+    netas: roundMoney(total - devoluciones),
+  };
+}
+
+const sumOf = (amounts: readonly number[]) => roundMoney(amounts.reduce((sum, amount) => sum + amount, 0));
+
+/** A method that the shop no longer has keeps the name it had when its shift closed. */
+const labelAtClose = (code: string, turnos: readonly { session: CashSessionReadModel }[]) =>
+  turnos.flatMap(({ session }) => session.breakdown ?? []).find(({ methodCode }) => methodCode === code)?.label ?? code;
+
+/** Credit that a correction turned at once into the new sale never left the shop, nor does that sale count it as taken. */
+const handedOut = (made: SaleReturnReadModel): MethodAmount[] =>
+  refundsOf(made).filter(({ methodCode }) => !(made.aplicadoAVenta && methodCode === STORE_CREDIT_METHOD));

@@ -1,0 +1,91 @@
+import type { PlannedRow } from '../../types/product-import';
+import { roundTo } from '../rounding';
+import { parseNumber, parseUnit, type SheetRow, separarCodigos } from './import-cells';
+
+/** A volume price for a unit that the product sells. */
+export function planTier(row: SheetRow, product: PlannedRow): PlannedRow {
+  const { tierFrom } = row;
+  const unitCode = parseUnit(row.cell('unit'));
+  const salePrice = parseNumber(row.cell('price'));
+  const presentation = product.presentations.find((each) => each.unitCode === unitCode);
+  // The catalogue keeps factors with two decimals; the threshold must be reachable with that factor.
+  const unitFactor = unitCode === product.baseUnitCode ? 1 : roundTo(presentation?.conversionFactor ?? 0, 2);
+  const minBaseQuantity = unitFactor > 0 ? roundTo(tierFrom * unitFactor, 4) : tierFrom;
+
+  const errors: string[] = [];
+  if (row.factor > 0) {
+    errors.push(
+      'Una fila no puede ser presentación y escala a la vez: usa "Factor" para la presentación y "Desde" para la escala, en filas separadas',
+    );
+  }
+  if (!unitCode) {
+    errors.push('La escala necesita la Unidad a la que le baja el precio');
+  } else if (unitCode !== product.baseUnitCode && !presentation) {
+    errors.push(`La escala apunta a "${unitCode}", que este producto no vende (declarala como presentación antes)`);
+  } else if (
+    product.priceTiers.some((tier) => tier.unitCode === unitCode && tier.minBaseQuantity === minBaseQuantity)
+  ) {
+    errors.push(`Ya hay una escala de "${unitCode}" desde ${tierFrom}`);
+  }
+  if (!(salePrice > 0)) errors.push('La escala necesita su Precio');
+
+  if (errors.length > 0) product.errors.push(`Escala de la fila ${row.rowNumber} inválida`);
+  else product.priceTiers.push({ unitCode, minBaseQuantity, salePrice });
+  return childRow(row, product, { isTier: true, baseUnitCode: unitCode, salePrice, errors });
+}
+
+/** A further unit in which the product is sold. */
+export function planPresentation(row: SheetRow, product: PlannedRow): PlannedRow {
+  const { factor, sku } = row;
+  const unitCode = parseUnit(row.cell('unit'));
+  const salePrice = parseNumber(row.cell('price'));
+
+  const errors: string[] = [];
+  if (!(factor > 0)) {
+    errors.push(
+      sku
+        ? `Fila repetida para "${sku}": si es una presentación indica el Factor (cuántas unidades base trae); si es otro producto, cambia el SKU`
+        : `Fila repetida para "${product.name}": si es una presentación indica el Factor; si es otro producto, dale un SKU propio o cambia el nombre`,
+    );
+  }
+  if (!unitCode) {
+    errors.push('La presentación necesita su Unidad (caja, saco…)');
+  } else if (unitCode === product.baseUnitCode) {
+    errors.push(`La presentación no puede usar la unidad base ("${unitCode}")`);
+  } else if (product.presentations.some((presentation) => presentation.unitCode === unitCode)) {
+    errors.push(`La presentación "${unitCode}" está repetida para "${sku || product.name}"`);
+  }
+  if (!(salePrice > 0)) errors.push('La presentación necesita su Precio (lo que se cobra por saco/caja)');
+
+  if (errors.length > 0) product.errors.push(`Presentación de la fila ${row.rowNumber} inválida`);
+  else {
+    const codes = separarCodigos(row.cell('gtin'));
+    product.presentations.push({ unitCode, conversionFactor: factor, salePrice, ...codes });
+  }
+  return childRow(row, product, { isPresentation: true, baseUnitCode: unitCode, salePrice, errors });
+}
+
+const childRow = (
+  { rowNumber, sku }: SheetRow,
+  { action, name, defaultTaxRate }: PlannedRow,
+  own: Pick<PlannedRow, 'baseUnitCode' | 'salePrice' | 'errors'> & Partial<PlannedRow>,
+): PlannedRow => ({
+  rowNumber,
+  action,
+  changes: [],
+  isPresentation: false,
+  isTier: false,
+  sku,
+  name,
+  categoryIsNew: false,
+  costTyped: 0,
+  standardCost: 0,
+  defaultTaxRate,
+  attributes: [],
+  presentations: [],
+  priceTiers: [],
+  ...own,
+  salePrice: positiveOrZero(own.salePrice),
+});
+
+export const positiveOrZero = (value: number) => Math.max(value || 0, 0);

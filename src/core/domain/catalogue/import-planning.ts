@@ -1,0 +1,334 @@
+import type { AttributeDefinitionReadModel, AttributeValue } from '../../types/attributes';
+import type { CategoryReadModel } from '../../types/categories';
+import type {
+  ExistingProduct,
+  HeaderMap,
+  ImportColumn,
+  ImportPlan,
+  NewCategory,
+  NewValue,
+  PlanContext,
+  PlannedAttributeValue,
+  PlannedRow,
+  ProductImportPatch,
+  RawRow,
+} from '../../types/product-import';
+import { roundTo } from '../rounding';
+import { resolveApplicableAttributes } from './attributes';
+import {
+  cellText,
+  mapHeaders,
+  normalizeText,
+  parseMeasure,
+  parseNumber,
+  parseTaxRate,
+  parseUnit,
+  type SheetRow,
+  separarCodigos,
+  sheetRow,
+} from './import-cells';
+import { planPresentation, planTier, positiveOrZero } from './import-child-rows';
+import { composeProductName, resolveNameTemplate } from './product-names';
+import { catalogUnit } from './unit-catalog';
+
+/** What the rows read so far have built up. */
+interface Planning {
+  context: PlanContext;
+  headers: HeaderMap;
+  categoriesByName: Map<string, CategoryReadModel[]>;
+  /** The attributes of a category's products, by its id. */
+  applicable: Map<string | undefined, AttributeDefinitionReadModel[]>;
+  /** The active values of each "list" attribute, by its id and then by their folded text. */
+  vocabularies: Map<string, Map<string, AttributeValue>>;
+  productsBySku: Map<string, PlannedRow>;
+  productsByName: Map<string, PlannedRow | 'ambiguous'>;
+  latestProduct?: PlannedRow;
+  newCategories: Map<string, NewCategory>;
+  newValues: Map<string, NewValue>;
+}
+
+/**
+ * Turns a spreadsheet into a plan: what each row creates or changes, and what is wrong with it. Nothing is refused as
+ * a whole; every problem is an error of its row.
+ */
+export function planImport(rawRows: readonly RawRow[], headers: readonly string[], context: PlanContext): ImportPlan {
+  const planning: Planning = {
+    context,
+    headers: mapHeaders(headers, context.attributeDefs),
+    categoriesByName: groupByName(context.categories),
+    applicable: new Map(),
+    vocabularies: new Map(
+      context.attributeDefs.map(({ attributeId, values }) => [attributeId, indexVocabulary(values)]),
+    ),
+    productsBySku: new Map(),
+    productsByName: new Map(),
+    newCategories: new Map(),
+    newValues: new Map(),
+  };
+  const rows = rawRows.map((raw, position) => planRow(planning, sheetRow(planning.headers, raw, position + 1)));
+  return {
+    rows,
+    newCategories: [...planning.newCategories.values()],
+    newValues: [...planning.newValues.values()],
+    headerMap: planning.headers,
+  };
+}
+
+function planRow(planning: Planning, row: SheetRow): PlannedRow {
+  const { sku, typedName, factor, tierFrom } = row;
+  const isChild = factor > 0 || tierFrom > 0;
+  const product = productOfRow(planning, row, isChild);
+  if (product && product !== 'ambiguous') {
+    return tierFrom > 0 ? planTier(row, product) : planPresentation(row, product);
+  }
+  const errors: string[] = [];
+  if (isChild && product === 'ambiguous') {
+    errors.push(`Hay más de un producto llamado "${typedName}": para agruparle presentaciones dale un SKU`);
+  } else if (isChild) {
+    const what = tierFrom > 0 ? 'Escala' : 'Presentación';
+    errors.push(
+      `${what} sin producto: repite el SKU (o el Nombre) del producto en esta fila, o ponla justo debajo de él`,
+    );
+  }
+  const planned = planProduct(planning, row, errors);
+  planning.latestProduct = planned;
+  if (sku) planning.productsBySku.set(sku, planned);
+  const name = normalizeText(planned.name);
+  planning.productsByName.set(name, planning.productsByName.has(name) ? 'ambiguous' : planned);
+  return planned;
+}
+
+/** The earlier row whose product this row adds to, by SKU, else by name, else the product right above. */
+function productOfRow(planning: Planning, { sku, typedName }: SheetRow, isChild: boolean) {
+  if (sku) return planning.productsBySku.get(sku);
+  if (typedName) return planning.productsByName.get(normalizeText(typedName));
+  return isChild ? planning.latestProduct : undefined;
+}
+
+/** A product that the catalogue already has keeps what the file leaves blank, so blanks are no errors there. */
+function planProduct(planning: Planning, row: SheetRow, errors: string[]): PlannedRow {
+  const { context } = planning;
+  const existing = row.sku ? context.existingBySku.get(row.sku) : undefined;
+  const category = planCategory(planning, row, errors);
+  const salePrice = parseNumber(row.cell('price'));
+  if (!(salePrice > 0) && !(existing && !row.text('price'))) errors.push('Precio inválido (debe ser > 0)');
+  const costTyped = parseNumber(row.cell('cost')) || 0;
+  const defaultTaxRate = existing && !row.text('tax') ? existing.defaultTaxRate : parseTaxRate(row.cell('tax'));
+  const standardCost =
+    context.costsIncludeIgv && context.igvCredit ? roundTo(costTyped / (1 + defaultTaxRate), 4) : costTyped;
+  const codes = separarCodigos(row.cell('gtin'));
+  const storeLevels = planStoreLevels(row, errors);
+
+  const categoryId = row.text('category') ? category.categoryId : existing?.categoryId;
+  const applicable = applicableAttributes(planning, categoryId);
+  const attributes = planAttributes(planning, row, applicable, errors);
+  const missing = applicable.filter(
+    ({ required, attributeId }) => required && !attributes.some((value) => value.attributeId === attributeId),
+  );
+  if (!existing) errors.push(...missing.map((def) => `Falta el atributo requerido "${def.name}"`));
+  const name = row.typedName || existing?.name || composedName(context, categoryId, attributes);
+  if (!name) errors.push('Sin nombre (ni columna Nombre ni atributos para componerlo)');
+
+  const planned: PlannedRow = {
+    rowNumber: row.rowNumber,
+    action: 'create',
+    changes: [],
+    isPresentation: false,
+    isTier: false,
+    sku: row.sku,
+    name,
+    ...category,
+    baseUnitCode: parseUnit(row.cell('unit')) || existing?.baseUnitCode || 'unit',
+    salePrice: positiveOrZero(salePrice),
+    costTyped,
+    standardCost,
+    defaultTaxRate,
+    ...codes,
+    attributes,
+    presentations: [],
+    priceTiers: [],
+    errors,
+    ...storeLevels,
+  };
+  if (existing) {
+    planned.action = context.updateExisting ? 'update' : 'skip';
+    planned.productId = existing.productId;
+    Object.assign(planned, compareWithExisting(planning, row, planned, existing));
+  }
+  return planned;
+}
+
+function composedName(context: PlanContext, categoryId: string | undefined, planned: PlannedAttributeValue[]) {
+  const template = resolveNameTemplate(categoryId, context.categories, context.nameTemplate);
+  const attributes = planned.flatMap(({ value, ...rest }) => (value === undefined ? [] : [{ ...rest, value }]));
+  return composeProductName(template, { attributes });
+}
+
+function compareWithExisting(
+  { context }: Planning,
+  row: SheetRow,
+  { name, salePrice, standardCost, defaultTaxRate, gtin, extraGtins, categoryId }: PlannedRow,
+  existing: ExistingProduct,
+): Pick<PlannedRow, 'changes' | 'patch'> {
+  const changes: string[] = [];
+  const patch: ProductImportPatch = {};
+  const compare = (label: string, before: string | number | undefined, after: string | number) => {
+    if (before !== after) changes.push(`${label}: ${before ?? '—'} → ${after}`);
+  };
+  if (row.typedName) {
+    compare('nombre', existing.name, name);
+    patch.name = name;
+  }
+  if (row.text('price')) {
+    compare('precio', existing.salePrice, salePrice);
+    if (salePrice > 0) patch.salePrice = salePrice;
+  }
+  if (row.text('cost')) {
+    compare('costo', existing.standardCost, standardCost);
+    patch.standardCost = standardCost;
+  }
+  if (row.text('tax')) {
+    compare('IGV', existing.defaultTaxRate, defaultTaxRate);
+    patch.defaultTaxRate = defaultTaxRate;
+  }
+  if (gtin) {
+    compare('GTIN', existing.gtin, gtin);
+    Object.assign(patch, { gtin }, extraGtins && { extraGtins });
+  }
+  if (categoryId && categoryId !== existing.categoryId) {
+    const category = context.categories.find((each) => each.categoryId === categoryId);
+    changes.push(`categoría: ${category?.name}`);
+    patch.categoryId = categoryId;
+  }
+  return { changes, patch };
+}
+
+/** The row's category among the shop's, or the one that must be created first. */
+function planCategory(
+  planning: Planning,
+  row: SheetRow,
+  errors: string[],
+): Pick<PlannedRow, 'categoryName' | 'parentCategoryName' | 'categoryId' | 'categoryIsNew'> {
+  const { newCategories } = planning;
+  const main = row.text('category');
+  const sub = row.text('subcategory');
+  const names = { categoryName: sub || main || undefined, parentCategoryName: (sub && main) || undefined };
+  if (!main) {
+    if (sub) errors.push('Subcategoría sin Categoría: indica también la categoría madre');
+    return { ...names, categoryIsNew: false };
+  }
+  const category = categoryNamed(planning, main);
+  if (category === 'ambiguous') {
+    errors.push(`Categoría "${main}" existe en varias ramas: usa la columna Subcategoría`);
+    return { ...names, categoryIsNew: false };
+  }
+  if (!category) newCategories.set(normalizeText(main), { name: main });
+  const chosen = category && sub ? subcategoryNamed(planning, category, sub) : category;
+  if (sub && !chosen) {
+    newCategories.set(`${normalizeText(main)}\n${normalizeText(sub)}`, { name: sub, parentName: main });
+  }
+  return { ...names, categoryId: chosen?.categoryId, categoryIsNew: !chosen };
+}
+
+function groupByName(categories: readonly CategoryReadModel[]) {
+  const groups = new Map<string, CategoryReadModel[]>();
+  for (const category of categories) {
+    const name = normalizeText(category.name);
+    groups.set(name, [...(groups.get(name) ?? []), category]);
+  }
+  return groups;
+}
+
+/** A root of that name, else the only category of that name at any level. */
+function categoryNamed({ categoriesByName }: Planning, name: string) {
+  const sameName = categoriesByName.get(normalizeText(name)) ?? [];
+  const root = sameName.find(({ parentCategoryId }) => !parentCategoryId);
+  return root ?? (sameName.length > 1 ? 'ambiguous' : sameName[0]);
+}
+
+const subcategoryNamed = ({ categoriesByName }: Planning, parent: CategoryReadModel, name: string) =>
+  categoriesByName.get(normalizeText(name))?.find(({ parentCategoryId }) => parentCategoryId === parent.categoryId);
+
+/** How much fits on the shop floor's shelf, and at how many left it is filled up again. */
+function planStoreLevels(row: SheetRow, errors: string[]): Pick<PlannedRow, 'storeCapacity' | 'storeReorderPoint'> {
+  const level = (column: ImportColumn) => (row.text(column) ? parseNumber(row.cell(column)) : undefined);
+  const capacity = level('storeCapacity');
+  const reorderPoint = level('storeReorderPoint');
+  const isLevel = (value: number | undefined) => value !== undefined && value >= 0;
+  if (capacity !== undefined && !isLevel(capacity)) {
+    errors.push('Capacidad tienda inválida (un número de cero o más)');
+  }
+  if (reorderPoint !== undefined) {
+    if (!isLevel(reorderPoint)) {
+      errors.push('«Reponer cuando queden» inválido (un número de cero o más)');
+    } else if (!(capacity && capacity > 0)) {
+      errors.push('«Reponer cuando queden» necesita la Capacidad tienda en la misma fila');
+    } else if (reorderPoint >= capacity) {
+      errors.push('«Reponer cuando queden» tiene que ser menor que la Capacidad tienda');
+    }
+  }
+  return {
+    ...(capacity !== undefined && isLevel(capacity) && { storeCapacity: roundTo(capacity, 0) }),
+    ...(reorderPoint !== undefined && isLevel(reorderPoint) && { storeReorderPoint: roundTo(reorderPoint, 0) }),
+  };
+}
+
+function applicableAttributes({ applicable, context }: Planning, categoryId: string | undefined) {
+  const known = applicable.get(categoryId);
+  if (known) return known;
+  const found = resolveApplicableAttributes(categoryId, context.attributeDefs, context.categories);
+  applicable.set(categoryId, found);
+  return found;
+}
+
+const indexVocabulary = (values: readonly AttributeValue[]) =>
+  new Map(values.filter(({ active }) => active).map((entry) => [normalizeText(entry.value), entry]));
+
+function planAttributes(
+  { headers, newValues, vocabularies }: Planning,
+  row: SheetRow,
+  applicable: readonly AttributeDefinitionReadModel[],
+  errors: string[],
+): PlannedAttributeValue[] {
+  return headers.attributes.flatMap<PlannedAttributeValue>(({ header, def }) => {
+    const cell = row.raw[header];
+    const rawLabel = cellText(cell);
+    if (!rawLabel) return [];
+    if (!applicable.includes(def)) {
+      errors.push(`El atributo "${def.name}" no aplica a la categoría "${row.text('category') || '—'}"`);
+      return [];
+    }
+    const planned = { attributeId: def.attributeId, code: def.code, dataType: def.dataType, rawLabel };
+    if (def.dataType === 'list') {
+      const known = vocabularies.get(def.attributeId)?.get(normalizeText(cell));
+      if (known) return [{ ...planned, valueId: known.valueId, value: known.value }];
+      const { attributeId, code, name: attributeName } = def;
+      newValues.set(`${attributeId}\n${normalizeText(cell)}`, { attributeId, code, attributeName, label: rawLabel });
+      return [{ ...planned, valueIsNew: true }];
+    }
+    const value = readValue(def, rawLabel, parseNumber(cell));
+    if (typeof value !== 'string') return [{ ...planned, ...value }];
+    errors.push(value);
+    return [];
+  });
+}
+
+/** The value of an attribute without a list, or what is wrong with the cell. */
+function readValue(
+  { dataType, name, unitDomain }: AttributeDefinitionReadModel,
+  text: string,
+  number: number,
+): Pick<PlannedAttributeValue, 'value' | 'unitCode'> | string {
+  if (dataType === 'measure') {
+    const measure = parseMeasure(text);
+    if (!measure) return `"${name}": se esperaba número + unidad (ej. 650ml), se recibió "${text}"`;
+    if (unitDomain && catalogUnit(measure.unitCode)?.category !== unitDomain) {
+      return `"${name}": unidad "${measure.unitCode}" no es de tipo ${unitDomain}`;
+    }
+    return measure;
+  }
+  if (dataType === 'number') {
+    return Number.isNaN(number) ? `"${name}": se esperaba un número, se recibió "${text}"` : { value: String(number) };
+  }
+  return { value: text };
+}

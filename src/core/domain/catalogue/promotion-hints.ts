@@ -1,0 +1,323 @@
+import type { PromotionReadModel } from '../../types/promotions';
+import { roundMoney, roundQuantity, wholeTimes } from '../rounding';
+import {
+  isBundlePromotion,
+  isPromotionLive,
+  type PromotionReach,
+  promotionCovers,
+  promotionReachesContext,
+  promotionUnitsLeft,
+} from './promotions';
+
+interface HintSettings extends PromotionReach {
+  nowISO: string;
+  timeZone?: string;
+  nameOf: (productId: string) => string;
+  /** The currency's symbol. */
+  sym: string;
+  limit?: number;
+}
+
+export interface PromotionHintContext extends HintSettings {
+  productId: string;
+  categoryPath?: readonly string[];
+  /** Of one base unit. */
+  basePriceOf?: (productId: string) => number;
+}
+
+/** A combo product by product, beside what it saves. */
+export interface ComboDetail {
+  title: string;
+  items: { productId: string; name: string; quantity: number; amount: number }[];
+  listTotal: number;
+  price: number;
+  saving: number;
+  condition?: string;
+}
+
+export interface PromotionHint {
+  promotionId: string;
+  isBundle: boolean;
+  text: string;
+  badge: 'COMBO' | 'PROMO';
+  short: string;
+  detail?: ComboDetail;
+}
+
+const money = (sym: string, amount: number) => `${sym} ${amount.toFixed(2)}`;
+const percentText = ({ value }: PromotionReadModel) => `−${value}%`;
+const unitsInSet = ({ bundleItems = [] }: PromotionReadModel) =>
+  bundleItems.reduce((sum, { quantity }) => sum + quantity, 0);
+
+function fixedPriceText({ value, fixedPriceFactor = 1 }: PromotionReadModel, sym: string) {
+  return `${money(sym, value)} ${fixedPriceFactor > 1 ? `cada ${fixedPriceFactor}` : 'c/u'}`;
+}
+
+function headline(promotion: PromotionReadModel, { sym, nameOf }: HintSettings) {
+  const { benefit, value, bundleItems = [] } = promotion;
+  if (benefit === 'fixed_price') return fixedPriceText(promotion, sym);
+  if (benefit === 'percent') return percentText(promotion);
+  const [first, ...others] = bundleItems;
+  if (first && others.length === 0) return `Lleve ${first.quantity} por ${money(sym, value)}`;
+  const items = bundleItems.map(({ productId, quantity }) =>
+    quantity > 1 ? `${quantity} ${nameOf(productId)}` : nameOf(productId),
+  );
+  return `Combo: ${items.join(' + ')} · los ${unitsInSet(promotion)} por ${money(sym, value)}`;
+}
+
+function shortLabel(promotion: PromotionReadModel, sym: string) {
+  if (promotion.benefit === 'fixed_price') return fixedPriceText(promotion, sym);
+  if (promotion.benefit === 'percent') return percentText(promotion);
+  return `${unitsInSet(promotion)} por ${money(sym, promotion.value)}`;
+}
+
+function conditions({ minQuantity = 0, minOrderTotal = 0 }: PromotionReadModel, sym: string) {
+  const parts = [
+    minQuantity > 1 && `llevando ${minQuantity} o más`,
+    minOrderTotal > 0 && `en compras desde ${money(sym, minOrderTotal)}`,
+  ];
+  return parts.filter((part) => part !== false).join(' y ');
+}
+
+function comboDetail(promotion: PromotionReadModel, context: HintSettings, basePriceOf: (productId: string) => number) {
+  const { value, bundleItems = [] } = promotion;
+  const items = bundleItems.map(({ productId, quantity }) => ({
+    productId,
+    name: context.nameOf(productId),
+    quantity,
+    amount: roundMoney(basePriceOf(productId) * quantity),
+  }));
+  const listTotal = roundMoney(items.reduce((sum, { amount }) => sum + amount, 0));
+  const units = unitsInSet(promotion);
+  const price = money(context.sym, value);
+  const condition = conditions(promotion, context.sym);
+  return {
+    title: units > 1 ? `Los ${units} por ${price}` : `Por ${price}`,
+    items,
+    listTotal,
+    price: value,
+    saving: roundMoney(listTotal - value),
+    ...(condition && { condition: `Aplica ${condition}.` }),
+  };
+}
+
+function hintOf(promotion: PromotionReadModel, context: PromotionHintContext): PromotionHint {
+  const { sym, basePriceOf } = context;
+  const isBundle = isBundlePromotion(promotion);
+  const detail = isBundle && basePriceOf ? comboDetail(promotion, context, basePriceOf) : undefined;
+  const saving =
+    detail && detail.saving > 0
+      ? ` en vez de ${money(sym, detail.listTotal)} · ahorra ${money(sym, detail.saving)}`
+      : '';
+  const condition = conditions(promotion, sym);
+  return {
+    promotionId: promotion.promotionId,
+    isBundle,
+    text: `${headline(promotion, context)}${saving}${condition && ` ${condition}`}`,
+    badge: isBundle ? 'COMBO' : 'PROMO',
+    short: shortLabel(promotion, sym),
+    ...(detail && { detail }),
+  };
+}
+
+const liveFor = (promotions: readonly PromotionReadModel[], context: HintSettings) =>
+  promotions.filter(
+    (promotion) =>
+      isPromotionLive(promotion, context.nowISO, context.timeZone) && promotionReachesContext(promotion, context),
+  );
+
+/** The promotions that touch a product, combos first, told beside it when it is picked. */
+export function promotionHintsForProduct(
+  promotions: readonly PromotionReadModel[],
+  context: PromotionHintContext,
+): PromotionHint[] {
+  const { productId, categoryPath = [], limit = 2 } = context;
+  return liveFor(promotions, context)
+    .filter((promotion) =>
+      isBundlePromotion(promotion)
+        ? promotion.bundleItems?.some((item) => item.productId === productId)
+        : promotionCovers(promotion, productId, categoryPath, context),
+    )
+    .sort((a, b) => Number(isBundlePromotion(b)) - Number(isBundlePromotion(a)))
+    .slice(0, limit)
+    .map((promotion) => hintOf(promotion, context));
+}
+
+export interface NudgeLine {
+  productId: string;
+  baseQuantity: number;
+  categoryPath?: readonly string[];
+}
+
+export interface PromotionNudgeContext extends HintSettings {
+  lines: readonly NudgeLine[];
+  orderTotal: number;
+  /** Of one base unit. */
+  basePriceOf: (productId: string) => number;
+  /** What the cart charges for one now; absent: the base price. */
+  currentPriceOf?: (productId: string) => number;
+}
+
+export interface ProductToAdd {
+  productId: string;
+  /** Base units. */
+  quantity: number;
+}
+
+/** What the customer could add to earn a promotion. */
+export interface PromotionNudge {
+  promotionId: string;
+  title: string;
+  missing: (ProductToAdd & { name: string })[];
+  price: string;
+  listPrice?: string;
+  saving?: string;
+  progress?: { pct: number; text: string };
+  /** What one press adds; absent while the promotion would still not apply. */
+  add?: ProductToAdd[];
+  addLabel: string;
+  text: string;
+}
+
+/** More than this is not proposed at the till. */
+const MOST_MISSING_UNITS = 6;
+
+interface Proposal extends Pick<PromotionNudge, 'title' | 'price' | 'listPrice' | 'saving'> {
+  missing: ProductToAdd[];
+}
+
+/** Sees to what all nudges have in common: names, progress, the press that adds, the text in one line. */
+function nudgeOf(
+  { promotionId, minOrderTotal = 0 }: PromotionReadModel,
+  proposal: Proposal,
+  { orderTotal, basePriceOf, nameOf, sym }: PromotionNudgeContext,
+): PromotionNudge {
+  const { title, price, listPrice, saving } = proposal;
+  const missing = proposal.missing.map((entry) => ({ ...entry, name: nameOf(entry.productId) }));
+  const progress =
+    orderTotal < minOrderTotal
+      ? {
+          pct: Math.min(100, Math.max(0, Math.round((orderTotal / minOrderTotal) * 100))),
+          text: `Faltan ${money(sym, roundMoney(minOrderTotal - orderTotal))} para el mínimo de ${money(sym, minOrderTotal)}`,
+        }
+      : undefined;
+  const after = roundMoney(
+    proposal.missing.reduce((sum, { productId, quantity }) => sum + basePriceOf(productId) * quantity, orderTotal),
+  );
+  const pieces = [
+    title.toLowerCase(),
+    missing.map(({ quantity, name }) => `${quantity} ${name}`).join(' y '),
+    `→ ${price}`,
+    saving && `(${saving})`,
+    progress?.text,
+  ];
+  return {
+    promotionId,
+    title,
+    missing,
+    price,
+    ...(listPrice && { listPrice }),
+    ...(saving && { saving }),
+    ...(progress && { progress }),
+    ...(missing.length > 0 && after >= minOrderTotal && { add: proposal.missing }),
+    addLabel: missing.length > 1 ? `Agregar los ${missing.length}` : 'Agregar',
+    text: pieces.filter(Boolean).join(' · '),
+  };
+}
+
+type Held = ReadonlyMap<string, number>;
+
+/** The units that complete the next set, once the cart has started one. */
+function completeCombo(
+  promotion: PromotionReadModel,
+  held: Held,
+  context: PromotionNudgeContext,
+): Proposal | undefined {
+  const { basePriceOf, currentPriceOf = basePriceOf, sym } = context;
+  const { bundleItems = [], value } = promotion;
+  const heldOf = (productId: string) => held.get(productId) ?? 0;
+  const sets = Math.min(...bundleItems.map(({ productId, quantity }) => wholeTimes(heldOf(productId), quantity)));
+  if (!bundleItems.some(({ productId, quantity }) => roundQuantity(heldOf(productId) - quantity * sets) > 0))
+    return undefined;
+  const missing = bundleItems
+    .map(({ productId, quantity }) => ({
+      productId,
+      quantity: roundQuantity(quantity * (sets + 1) - heldOf(productId)),
+    }))
+    .filter(({ quantity }) => quantity > 0);
+  const units = missing.reduce((sum, { quantity }) => sum + quantity, 0);
+  if (units === 0 || units > MOST_MISSING_UNITS) return undefined;
+
+  const listPrice = roundMoney(
+    bundleItems.reduce((sum, { productId, quantity }) => sum + currentPriceOf(productId) * quantity, 0),
+  );
+  const saving = roundMoney(listPrice - value);
+  if (saving <= 0) return undefined;
+  return {
+    title: 'COMPLETA EL COMBO',
+    missing,
+    price: money(sym, value),
+    listPrice: money(sym, listPrice),
+    saving: `ahorra ${money(sym, saving)}`,
+  };
+}
+
+function reachOrderMinimum(promotion: PromotionReadModel, context: PromotionNudgeContext): Proposal | undefined {
+  const { minOrderTotal = 0, benefit, value } = promotion;
+  if (context.orderTotal < minOrderTotal / 2) return undefined;
+  const concernsCart = context.lines.some(({ productId, categoryPath = [] }) =>
+    promotionCovers(promotion, productId, categoryPath, context),
+  );
+  if (!concernsCart) return undefined;
+  return {
+    title: 'LLEGÁ AL MÍNIMO',
+    missing: [],
+    price: benefit === 'percent' ? percentText(promotion) : money(context.sym, value),
+  };
+}
+
+function reachMinimumQuantity(
+  promotion: PromotionReadModel,
+  held: Held,
+  context: PromotionNudgeContext,
+): Proposal | undefined {
+  const { minQuantity = 0, benefit } = promotion;
+  if (!(minQuantity > 1)) return undefined;
+  for (const { productId, categoryPath = [] } of context.lines) {
+    const own = held.get(productId) ?? 0;
+    const quantity = roundMoney(minQuantity - own);
+    if (!(own > 0) || own >= minQuantity || quantity > MOST_MISSING_UNITS) continue;
+    if (!promotionCovers(promotion, productId, categoryPath, context)) continue;
+    return {
+      title: 'LLEVÁ MÁS Y BAJA EL PRECIO',
+      missing: [{ productId, quantity }],
+      price: benefit === 'percent' ? percentText(promotion) : fixedPriceText(promotion, context.sym),
+    };
+  }
+  return undefined;
+}
+
+/** The few things worth proposing to the customer at the till, at most one for each promotion. */
+export function promotionNudges(
+  promotions: readonly PromotionReadModel[],
+  context: PromotionNudgeContext,
+): PromotionNudge[] {
+  const { lines, orderTotal, limit = 2 } = context;
+  const held = new Map<string, number>();
+  for (const { productId, baseQuantity } of lines) held.set(productId, (held.get(productId) ?? 0) + baseQuantity);
+
+  const proposalFor = (promotion: PromotionReadModel) => {
+    if (isBundlePromotion(promotion)) return completeCombo(promotion, held, context);
+    // A price that is sold out is nothing to buy more for.
+    if (promotionUnitsLeft(promotion) <= 0) return undefined;
+    if (orderTotal < (promotion.minOrderTotal ?? 0)) return reachOrderMinimum(promotion, context);
+    return reachMinimumQuantity(promotion, held, context);
+  };
+  if (lines.length === 0) return [];
+  return liveFor(promotions, context)
+    .flatMap((promotion) => {
+      const proposal = proposalFor(promotion);
+      return proposal ? [nudgeOf(promotion, proposal, context)] : [];
+    })
+    .slice(0, limit);
+}

@@ -1,0 +1,244 @@
+import type { PromotionReadModel } from '../../types/promotions';
+import { DEFAULT_TIME_ZONE } from '../calendar';
+import { roundMoney, roundQuantity, roundTo, wholeTimes } from '../rounding';
+import {
+  isBundlePromotion,
+  isOrderPromotion,
+  isPromotionLive,
+  type PromotionReach,
+  promotionCovers,
+  promotionReachesContext,
+  promotionUnitsLeft,
+} from './promotions';
+
+/** What a promotion is asked about one line. */
+export interface PromotionContext extends PromotionReach {
+  productId: string;
+  categoryPath?: readonly string[];
+  /** Money that the order comes to; absent = 0. */
+  orderTotal?: number;
+  /** The line's quantity in base units. */
+  baseQuantity?: number;
+  /** Base units in one line unit. */
+  lineFactor?: number;
+}
+
+/** A promotion whose last units end inside the line. */
+export interface CappedUnits {
+  /** Base units at the promotion's price, of the line's total. */
+  covered: number;
+  total: number;
+  promoPrice: number;
+  fullPrice: number;
+  /** What the whole line costs. */
+  lineAmount: number;
+}
+
+export interface PromotionResult {
+  /** Of one line unit; the base price when no promotion applies. */
+  price: number;
+  discount: number;
+  promotionId?: string;
+  cappedUnits?: CappedUnits;
+}
+
+export function buildPromotionContext({
+  quantity,
+  conversionFactor = 1,
+  ...context
+}: Omit<PromotionContext, 'baseQuantity' | 'lineFactor'> & {
+  quantity: number;
+  conversionFactor?: number;
+}): PromotionContext {
+  return { ...context, baseQuantity: roundQuantity(quantity * conversionFactor), lineFactor: conversionFactor };
+}
+
+const meetsOrderMinimum = ({ minOrderTotal = 0 }: PromotionReadModel, orderTotal = 0) => orderTotal >= minOrderTotal;
+
+function promotionUnitPrice(promotion: PromotionReadModel, referencePrice: number, lineFactor: number) {
+  const { benefit, value, fixedPriceFactor = 1 } = promotion;
+  if (benefit === 'percent') return roundMoney(referencePrice * (1 - value / 100));
+  return roundMoney(value * (lineFactor / (fixedPriceFactor > 0 ? fixedPriceFactor : 1)));
+}
+
+/**
+ * The one promotion that prices a line: the highest priority, then the lowest price, then the first given.
+ * Percentages come off the price without the customer's list, and have to beat the price with it.
+ */
+export const applyPromotions = (
+  promotions: readonly PromotionReadModel[],
+  context: PromotionContext,
+  basePrice: number,
+  nowISO: string,
+  timeZone: string = DEFAULT_TIME_ZONE,
+  referencePrice?: number,
+) =>
+  applyLivePromotions(
+    promotions.filter((promotion) => isPromotionLive(promotion, nowISO, timeZone)),
+    context,
+    basePrice,
+    referencePrice,
+  );
+
+/** The same for whoever prices many lines and has asked the clock once. */
+export function applyLivePromotions(
+  promotions: readonly PromotionReadModel[],
+  context: PromotionContext,
+  basePrice: number,
+  referencePrice?: number,
+): PromotionResult {
+  const without: PromotionResult = { price: basePrice, discount: 0 };
+  if (!(basePrice > 0)) return without;
+  const { productId, categoryPath = [], orderTotal, baseQuantity = 0, lineFactor = 1 } = context;
+  const reference = referencePrice !== undefined && referencePrice > 0 ? referencePrice : basePrice;
+
+  let best: { promotion: PromotionReadModel; price: number } | undefined;
+  for (const promotion of promotions) {
+    if (isBundlePromotion(promotion)) continue;
+    if (isOrderPromotion(promotion) && !meetsOrderMinimum(promotion, orderTotal)) continue;
+    if (!promotionCovers(promotion, productId, categoryPath, context)) continue;
+    if (promotion.minQuantity && baseQuantity < promotion.minQuantity) continue;
+    if (promotionUnitsLeft(promotion) <= 0) continue;
+    const price = promotionUnitPrice(promotion, reference, lineFactor);
+    if (price <= 0 || price >= basePrice) continue;
+    const ahead = best ? (promotion.priority ?? 0) - (best.promotion.priority ?? 0) : 1;
+    if (!best || ahead > 0 || (ahead === 0 && price < best.price)) best = { promotion, price };
+  }
+  if (!best) return without;
+
+  const { promotionId } = best.promotion;
+  const unitsLeft = promotionUnitsLeft(best.promotion);
+  if (baseQuantity > 0 && unitsLeft < baseQuantity) {
+    const blended = unitsLeft * best.price + (baseQuantity - unitsLeft) * basePrice;
+    const price = roundMoney(blended / baseQuantity);
+    if (price >= basePrice) return without;
+    return {
+      price,
+      discount: roundMoney(basePrice - price),
+      promotionId,
+      cappedUnits: {
+        covered: unitsLeft,
+        total: baseQuantity,
+        promoPrice: best.price,
+        fullPrice: basePrice,
+        lineAmount: roundMoney(blended / lineFactor),
+      },
+    };
+  }
+  return { price: best.price, discount: roundMoney(basePrice - best.price), promotionId };
+}
+
+export interface BundleLine {
+  productId: string;
+  baseQuantity: number;
+  /** Money of the whole line after its own promotion. */
+  lineTotal: number;
+}
+
+export interface BundleContext extends PromotionReach {
+  orderTotal?: number;
+}
+
+export interface BundleLineDiscount {
+  promotionId: string;
+  /** Money off the whole line. */
+  discount: number;
+}
+
+/** Units that a combo takes from one line. */
+interface Take {
+  line: number;
+  value: number;
+}
+
+interface UnitsOfLine {
+  line: number;
+  productId: string;
+  remaining: number;
+  unitValue: number;
+}
+
+/** The complete sets that a combo finds among the units left, taking the dearest units first. */
+function evaluateBundle({ bundleItems = [], value }: PromotionReadModel, units: readonly UnitsOfLine[]) {
+  const unitsOf = (productId: string) => units.filter((own) => own.productId === productId && own.remaining > 0);
+  const sets = Math.min(
+    ...bundleItems.map(({ productId, quantity }) =>
+      quantity > 0
+        ? wholeTimes(
+            unitsOf(productId).reduce((sum, own) => sum + own.remaining, 0),
+            quantity,
+          )
+        : 0,
+    ),
+  );
+  if (sets < 1) return undefined;
+
+  const takes: Take[] = [];
+  for (const { productId, quantity } of bundleItems) {
+    let needed = roundQuantity(quantity * sets);
+    for (const own of unitsOf(productId).sort((a, b) => b.unitValue - a.unitValue)) {
+      if (needed <= 0) break;
+      const taken = Math.min(own.remaining, needed);
+      takes.push({ line: own.line, value: taken * own.unitValue });
+      needed = roundQuantity(needed - taken);
+    }
+  }
+  const valueTaken = takes.reduce((sum, take) => sum + take.value, 0);
+  const discount = roundMoney(valueTaken - roundMoney(value * sets));
+  return discount > 0 ? { takes, valueTaken, discount } : undefined;
+}
+
+/**
+ * Grants combos over the whole cart, the largest discount first: each combo once, for as many sets as fit, and each
+ * line in one combo at most.
+ */
+export function applyBundlePromotions(
+  promotions: readonly PromotionReadModel[],
+  lines: readonly BundleLine[],
+  nowISO: string,
+  timeZone: string = DEFAULT_TIME_ZONE,
+  context: BundleContext = {},
+): (BundleLineDiscount | undefined)[] {
+  const discounts: (BundleLineDiscount | undefined)[] = lines.map(() => undefined);
+  const units = lines.map(({ productId, baseQuantity, lineTotal }, line) => ({
+    line,
+    productId,
+    remaining: Math.max(0, baseQuantity),
+    unitValue: baseQuantity > 0 ? lineTotal / baseQuantity : 0,
+  }));
+  let candidates = promotions.filter(
+    (promotion) =>
+      isBundlePromotion(promotion) &&
+      isPromotionLive(promotion, nowISO, timeZone) &&
+      promotionReachesContext(promotion, context) &&
+      meetsOrderMinimum(promotion, context.orderTotal),
+  );
+
+  while (candidates.length > 0) {
+    let best: (NonNullable<ReturnType<typeof evaluateBundle>> & { promotionId: string }) | undefined;
+    for (const candidate of candidates) {
+      const offer = evaluateBundle(candidate, units);
+      if (offer && offer.discount > (best?.discount ?? 0)) best = { ...offer, promotionId: candidate.promotionId };
+    }
+    if (!best) break;
+
+    const { promotionId, takes, valueTaken, discount } = best;
+    let left = discount;
+    takes.forEach(({ line, value }, index) => {
+      const share = index === takes.length - 1 ? left : roundMoney((discount * value) / valueTaken);
+      left = roundMoney(left - share);
+      discounts[line] = { promotionId, discount: roundMoney((discounts[line]?.discount ?? 0) + share) };
+    });
+    const closed = new Set(takes.map(({ line }) => line));
+    for (const own of units) if (closed.has(own.line)) own.remaining = 0;
+    candidates = candidates.filter((candidate) => candidate.promotionId !== promotionId);
+  }
+  return discounts;
+}
+
+/** The unit price of a line that got part of a combo's discount. */
+export function bundleUnitPrice(unitPrice: number, quantity: number, discount: number) {
+  if (!(quantity > 0) || !(discount > 0)) return unitPrice;
+  const price = roundTo((unitPrice * quantity - discount) / quantity, 4);
+  return price > 0 && price < unitPrice ? price : unitPrice;
+}

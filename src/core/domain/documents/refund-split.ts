@@ -1,0 +1,35 @@
+import type { MethodAmount } from '../../types/cash';
+import type { ReturnReasonCode } from '../../types/returns';
+import { roundMoney } from '../rounding';
+
+/** Proposes to give money back the way it came, the largest method first. */
+export function repartirReembolso(payments: readonly MethodAmount[], amount: number): MethodAmount[] {
+  const paid = new Map<string, number>();
+  for (const payment of payments) {
+    paid.set(payment.methodCode, roundMoney((paid.get(payment.methodCode) ?? 0) + payment.amount));
+  }
+  let rest = roundMoney(amount);
+  const refunds = [...paid]
+    .filter(([, given]) => given > 0)
+    .sort(([, one], [, other]) => other - one)
+    .map(([methodCode, given]) => {
+      const share = Math.max(0, Math.min(given, rest));
+      rest = roundMoney(rest - share);
+      return { methodCode, amount: share };
+    });
+  const [largest] = refunds;
+  if (largest && rest > 0) largest.amount = roundMoney(largest.amount + rest);
+  return refunds.filter((refund) => refund.amount > 0);
+}
+
+/** What the shop's rules keep of the credit, by the reasons for which the goods come back. */
+export const cargoPorReposicion = (
+  lines: readonly { importe: number; reasonCode?: ReturnReasonCode }[],
+  policy: Partial<Record<string, number>> | null | undefined,
+) =>
+  roundMoney(
+    lines.reduce(
+      (sum, { importe, reasonCode = '' }) => sum + (importe * Math.max(0, policy?.[reasonCode] ?? 0)) / 100,
+      0,
+    ),
+  );

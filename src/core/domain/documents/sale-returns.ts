@@ -1,0 +1,67 @@
+import type { MethodAmount } from '../../types/cash';
+import type { ReturnLineInput, ReturnReasonCode, SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
+import type { SaleLine } from '../../types/sales';
+import { roundMoney, roundQuantity } from '../rounding';
+
+/** Why goods come back, and whether they then usually go to the damaged ones. */
+export const RETURN_REASONS: Readonly<Record<ReturnReasonCode, { label: string; damaged: boolean }>> = {
+  changed_mind: { label: 'Se arrepintió', damaged: false },
+  wrong_item: { label: 'Producto equivocado', damaged: false },
+  defective: { label: 'Defectuoso', damaged: true },
+  damaged: { label: 'Dañado', damaged: true },
+  other: { label: 'Otro', damaged: false },
+};
+
+/** How a return's credit was handed out; older records name a single refund. */
+export function refundsOf({ refunds, refund }: Pick<SaleReturnReadModel, 'refunds' | 'refund'>): MethodAmount[] {
+  if (refunds?.length) return refunds;
+  return refund ? [refund] : [];
+}
+
+/** The one reason that all lines share. */
+export function motivoDelDocumento(lines: readonly Pick<SaleReturnLine, 'reasonCode'>[]): ReturnReasonCode | undefined {
+  const [first] = lines;
+  return lines.every(({ reasonCode }) => reasonCode === first?.reasonCode) ? first?.reasonCode : undefined;
+}
+
+/** What was returned so far of each line of a sale, in its unit. */
+export function returnedByLine(returns: readonly Pick<SaleReturnReadModel, 'items'>[]): Map<number, number> {
+  const returned = new Map<number, number>();
+  for (const { saleLineIndex, quantity } of returns.flatMap(({ items }) => items)) {
+    returned.set(saleLineIndex, roundQuantity((returned.get(saleLineIndex) ?? 0) + quantity));
+  }
+  return returned;
+}
+
+/** What a part of a sale line is worth, at the price that was paid for it. */
+export const creditOf = ({ quantity, lineTotal }: Pick<SaleLine, 'quantity' | 'lineTotal'>, returned: number) =>
+  quantity === 0 ? 0 : roundMoney(lineTotal * (returned / quantity));
+
+/** The part of a sale line that comes back, at the price that was paid for it. */
+export function returnedLine(
+  line: SaleLine,
+  { saleLineIndex, quantity, restock, reasonCode }: ReturnLineInput,
+  restockUnitCost: number,
+): SaleReturnLine {
+  const share = line.quantity === 0 ? 0 : quantity / line.quantity;
+  const lineSubtotal = roundMoney(line.lineSubtotal * share);
+  const lineTotal = creditOf(line, quantity);
+  return {
+    saleLineIndex,
+    productId: line.productId,
+    sku: line.sku,
+    name: line.name,
+    unitCode: line.unitCode,
+    unitPrice: line.unitPrice,
+    taxRate: line.taxRate,
+    quantity,
+    baseQuantity: roundQuantity(line.quantity === 0 ? quantity : line.baseQuantity * share),
+    lineSubtotal,
+    // What is left, so that the credit note adds up to the cent.
+    lineTax: roundMoney(lineTotal - lineSubtotal),
+    lineTotal,
+    restockUnitCost,
+    restocked: restock !== false,
+    ...(reasonCode && { reasonCode }),
+  };
+}

@@ -1,0 +1,198 @@
+import type {
+  OrderPending,
+  OrderPendingLine,
+  PurchaseOrderLine,
+  PurchaseOrderReadModel,
+} from '../../types/purchase-orders';
+import type { PurchaseLineInput, PurchaseReadModel } from '../../types/purchases';
+import type { TenantConfig } from '../../types/tenant-config';
+import { DomainError } from '../domain-error';
+import { optionalText } from '../required-text';
+import { totalsOf } from '../sales/sale-model';
+import { compareText } from '../text';
+import { grossUnitCostOf, pricePurchaseLine } from './purchase-lines';
+
+/** Less than this, in base units, is a rounding's leftover and not goods. */
+const NOTHING = 0.0001;
+
+export function buildPurchaseOrderModel(
+  fields: Omit<PurchaseOrderReadModel, 'status' | 'items' | 'totals' | 'approvedAt' | 'closedShort'>,
+): PurchaseOrderReadModel {
+  return {
+    ...fields,
+    supplierName: orderSupplier(fields.supplierName),
+    documentNumber: optionalText(fields.documentNumber),
+    status: 'draft',
+    items: [],
+    totals: totalsOf([]),
+  };
+}
+
+export function orderSupplier(supplierName: string) {
+  const name = supplierName.trim();
+  if (!name) throw new DomainError('La orden necesita un proveedor.');
+  return name;
+}
+
+export function replacePurchaseOrderItemsModel(
+  order: PurchaseOrderReadModel,
+  lines: readonly PurchaseLineInput[],
+): PurchaseOrderReadModel {
+  if (order.status !== 'draft') {
+    throw new DomainError('Solo un borrador se puede editar: una orden aprobada ya es un compromiso con el proveedor.');
+  }
+  return withItems(order, lines.map(orderLine));
+}
+
+export function addItemToPurchaseOrderModel(
+  order: PurchaseOrderReadModel,
+  line: PurchaseLineInput,
+): PurchaseOrderReadModel {
+  if (order.status !== 'draft') throw new DomainError('Solo se le agregan productos a una orden en borrador.');
+  return withItems(order, [...order.items, orderLine(line)]);
+}
+
+export function approvePurchaseOrderModel(order: PurchaseOrderReadModel, approvedAt: string): PurchaseOrderReadModel {
+  if (order.status !== 'draft') throw new DomainError('Solo se aprueba una orden en borrador.');
+  if (order.items.length === 0) throw new DomainError('No se puede aprobar una orden sin productos.');
+  return { ...order, status: 'approved', approvedAt };
+}
+
+export function applyReceiptToPurchaseOrderModel(
+  order: PurchaseOrderReadModel,
+  partial: boolean,
+): PurchaseOrderReadModel {
+  if (order.status === 'received') throw new DomainError('Esta orden ya se recibió por completo.');
+  if (!isUnderWay(order)) throw new DomainError('Solo se recibe contra una orden aprobada.');
+  return { ...order, status: partial ? 'partially_received' : 'received' };
+}
+
+export function cancelPurchaseOrderModel(order: PurchaseOrderReadModel): PurchaseOrderReadModel {
+  if (order.status === 'received') throw new DomainError('No se cancela una orden que ya se recibió.');
+  if (order.status === 'partially_received') {
+    throw new DomainError(
+      'Esta orden ya recibió mercadería: no se cancela, se cierra indicando por qué no llegó el resto.',
+    );
+  }
+  if (order.status === 'cancelled') throw new DomainError('Esta orden ya está cancelada.');
+  return { ...order, status: 'cancelled' };
+}
+
+/** The rest won't come. What arrived stays as it is, and no more is received against the order. */
+export function closePurchaseOrderShortModel(
+  order: PurchaseOrderReadModel,
+  closedShort: NonNullable<PurchaseOrderReadModel['closedShort']>,
+): PurchaseOrderReadModel {
+  const reason = closedShort.reason.trim();
+  if (!reason) throw new DomainError('Cerrar la orden exige un motivo.');
+  if (order.closedShort) throw new DomainError('Esta orden ya está cerrada.');
+  if (!isUnderWay(order)) throw new DomainError('Solo se cierra una orden aprobada que no llegó completa.');
+  return { ...order, closedShort: { ...closedShort, reason } };
+}
+
+/** Approved and not yet received whole. */
+export const isUnderWay = ({ status }: Pick<PurchaseOrderReadModel, 'status'>) =>
+  status === 'approved' || status === 'partially_received';
+
+/** Refuses goods for an order that expects none. */
+export function assertExpectsGoods(order: PurchaseOrderReadModel) {
+  if (!isUnderWay(order)) throw new DomainError('Solo se recibe contra una orden aprobada.');
+  if (order.closedShort) throw new DomainError('Esa orden se cerró: ya no se espera el resto.');
+}
+
+/** Whether only an administrator may commit the business to this amount, IGV included. */
+export function purchaseOrderNeedsAdminApproval(
+  config: Partial<Pick<TenantConfig, 'purchaseOrderApproval' | 'purchaseOrderApprovalThreshold'>> | null,
+  total: number,
+) {
+  if (config?.purchaseOrderApproval === 'always') return true;
+  return config?.purchaseOrderApproval === 'above_amount' && total > (config.purchaseOrderApprovalThreshold ?? 0);
+}
+
+/**
+ * What of an order is still to come. Goods of one product fill the order's lines one after another, so that the same
+ * product ordered as boxes and as units is received twice.
+ */
+export function computeOrderPending(
+  order: PurchaseOrderReadModel,
+  receipts: readonly Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'items'>[],
+): OrderPending {
+  const arrived = new Map<string, number>();
+  for (const { purchaseOrderId, status, items } of receipts) {
+    if (purchaseOrderId !== order.purchaseOrderId || status === 'draft' || status === 'cancelled') continue;
+    for (const { productId, baseQuantity } of items) {
+      arrived.set(productId, (arrived.get(productId) ?? 0) + baseQuantity);
+    }
+  }
+  const lines = order.items.map(({ productId, sku, name, baseQuantity: ordered, baseUnitCost }): OrderPendingLine => {
+    const left = arrived.get(productId) ?? 0;
+    const received = Math.min(left, ordered);
+    arrived.set(productId, left - received);
+    return { productId, sku, name, ordered, received, pending: ordered - received, unitCost: baseUnitCost };
+  });
+  const pendingLines = lines.filter(({ pending }) => pending > NOTHING);
+  const begun = lines.some(({ received }) => received > NOTHING);
+  return {
+    purchaseOrderId: order.purchaseOrderId,
+    status: pendingLines.length === 0 ? 'complete' : begun ? 'partial' : 'pending',
+    lines,
+    pendingLines,
+    totalPending: pendingLines.reduce((sum, { pending }) => sum + pending, 0),
+  };
+}
+
+/** The orders that still expect goods, oldest first. */
+export function listPendingOrders<Order extends PurchaseOrderReadModel>(
+  orders: readonly Order[],
+  receipts: readonly PurchaseReadModel[],
+): { order: Order; pending: OrderPending }[] {
+  const receiptsOf = new Map<string, PurchaseReadModel[]>();
+  for (const receipt of receipts) {
+    const { purchaseOrderId = '' } = receipt;
+    const known = receiptsOf.get(purchaseOrderId);
+    if (known) known.push(receipt);
+    else receiptsOf.set(purchaseOrderId, [receipt]);
+  }
+  return orders
+    .filter((order) => isUnderWay(order) && !order.closedShort)
+    .map((order) => ({ order, pending: computeOrderPending(order, receiptsOf.get(order.purchaseOrderId) ?? []) }))
+    .filter(({ pending }) => pending.status !== 'complete')
+    .sort(({ order: one }, { order: other }) => compareText(one.createdAt, other.createdAt));
+}
+
+const firstLineOf = (order: PurchaseOrderReadModel, productId: string): PurchaseOrderLine | undefined =>
+  order.items.find((line) => line.productId === productId);
+
+/** A quantity in the unit in which the product was ordered, when it fills whole ones. */
+export function enUnidadDeCompra(order: PurchaseOrderReadModel, productId: string, baseQuantity: number) {
+  const line = firstLineOf(order, productId);
+  const conversionFactor = line?.conversionFactor ?? 1;
+  const quantity = baseQuantity / conversionFactor;
+  return conversionFactor > 1 && quantity % 1 < NOTHING
+    ? { quantity, unitCode: line?.unitCode, conversionFactor, baseQuantity }
+    : { quantity: baseQuantity, conversionFactor: 1, baseQuantity };
+}
+
+/** A pending line as the supplier's invoice would show it, IGV included. */
+export function pendienteEnUnidadDeCompra(order: PurchaseOrderReadModel, line: OrderPendingLine) {
+  const { baseQuantity: pending, ...inUnit } = enUnidadDeCompra(order, line.productId, line.pending);
+  const ordered = firstLineOf(order, line.productId);
+  const grossCost = (ordered && grossUnitCostOf(ordered)) ?? line.unitCost;
+  return { ...inUnit, grossUnitCost: grossCost * inUnit.conversionFactor, grossTotal: grossCost * pending };
+}
+
+function orderLine(line: PurchaseLineInput): PurchaseOrderLine {
+  if (!(line.quantity > 0)) throw new DomainError('Order item quantity tiene que ser mayor a cero.');
+  if (!(line.unitCost > 0)) throw new DomainError('Order item unit cost tiene que ser mayor a cero.');
+  if (!(line.taxRate >= 0)) throw new DomainError('El IGV de una línea no puede ser negativo.');
+  if (!((line.conversionFactor ?? 1) > 0)) {
+    throw new DomainError('Order conversion factor tiene que ser mayor a cero.');
+  }
+  return pricePurchaseLine(line);
+}
+
+const withItems = (order: PurchaseOrderReadModel, items: PurchaseOrderLine[]): PurchaseOrderReadModel => ({
+  ...order,
+  items,
+  totals: totalsOf(items),
+});

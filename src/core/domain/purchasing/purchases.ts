@@ -1,0 +1,195 @@
+import type { IncompleteReason, PurchaseItem, PurchaseItemInput, PurchaseReadModel } from '../../types/purchases';
+import { DomainError } from '../domain-error';
+import { optionalText } from '../required-text';
+import { totalsOf } from '../sales/sale-model';
+import { pricePurchaseLine } from './purchase-lines';
+
+/** All that a receipt has before goods are entered. */
+export type PurchaseHeader = Pick<
+  PurchaseReadModel,
+  | 'tenantId'
+  | 'purchaseId'
+  | 'internalNumber'
+  | 'purchaseOrderId'
+  | 'supplierId'
+  | 'supplierName'
+  | 'documentNumber'
+  | 'supplierDispatchGuide'
+  | 'createdBy'
+  | 'terminalId'
+  | 'locationId'
+  | 'createdAt'
+>;
+
+export function buildPurchaseModel(fields: PurchaseHeader): PurchaseReadModel {
+  const locationId = fields.locationId.trim();
+  if (!locationId) throw new DomainError('La recepción necesita un almacén.');
+  return {
+    ...fields,
+    supplierName: fields.supplierName.trim(),
+    documentNumber: optionalText(fields.documentNumber),
+    locationId,
+    status: 'draft',
+    items: [],
+    totals: totalsOf([]),
+  };
+}
+
+export function addItemToPurchaseModel(purchase: PurchaseReadModel, item: PurchaseItemInput): PurchaseReadModel {
+  if (purchase.status !== 'draft' && purchase.status !== 'incomplete') {
+    throw new DomainError('Solo se le agregan productos a una recepción en borrador o incompleta.');
+  }
+  return withItems(purchase, [...purchase.items, receiptLine(item)]);
+}
+
+/** With the document in hand: nothing is left to come. */
+export const receivePurchaseModel = (purchase: PurchaseReadModel, receivedAt: string): PurchaseReadModel => ({
+  ...receivableDraft(purchase),
+  status: 'received',
+  receivedAt,
+});
+
+/** Waiting for the supplier's invoice. */
+export const receiveIncompletePurchaseModel = (purchase: PurchaseReadModel, receivedAt: string): PurchaseReadModel => ({
+  ...receivableDraft(purchase),
+  status: 'incomplete',
+  receivedAt,
+  incompleteReason: incompleteReasonOf(purchase),
+});
+
+export function approveReceiptModel(purchase: PurchaseReadModel): PurchaseReadModel {
+  if (purchase.status !== 'incomplete') {
+    throw new DomainError('Solo una recepción recibida (pendiente) se puede aprobar.');
+  }
+  return { ...purchase, status: 'approved' };
+}
+
+type SupplierDetails = Partial<Pick<PurchaseReadModel, 'supplierId' | 'supplierName' | 'documentNumber'>>;
+
+export function completePurchaseModel(
+  purchase: PurchaseReadModel,
+  details: SupplierDetails,
+  completedAt: string,
+): PurchaseReadModel {
+  if (purchase.status !== 'incomplete' && purchase.status !== 'approved') {
+    throw new DomainError('Solo se completa una recepción incompleta o aprobada.');
+  }
+  return {
+    ...withSupplier(purchase, details, 'Para completar la recepción falta el proveedor.'),
+    status: 'received',
+    completedAt,
+    incompleteReason: undefined,
+  };
+}
+
+export function updatePurchaseSupplierModel(
+  purchase: PurchaseReadModel,
+  details: SupplierDetails & Pick<PurchaseReadModel, 'supplierName'>,
+): PurchaseReadModel {
+  if (purchase.status !== 'draft' && purchase.status !== 'incomplete') {
+    throw new DomainError('Solo se le cambia el proveedor a una recepción en borrador o incompleta.');
+  }
+  return withReason(withSupplier(purchase, details, 'Falta el proveedor.'));
+}
+
+export function cancelPurchaseModel(purchase: PurchaseReadModel): PurchaseReadModel {
+  if (purchase.status === 'cancelled') throw new DomainError('Esa recepción ya está cancelada.');
+  if (purchase.status !== 'draft') throw new DomainError('No se cancela una recepción ya recibida.');
+  return { ...purchase, status: 'cancelled' };
+}
+
+/** The line at that position, as the screens count from 0. */
+export function purchaseLineAt({ items }: Pick<PurchaseReadModel, 'items'>, lineIndex: number): PurchaseItem {
+  const line = Number.isInteger(lineIndex) ? items[lineIndex] : undefined;
+  if (!line) throw new DomainError('Purchase line index out of range.');
+  return line;
+}
+
+/** The cost is net, per line unit. */
+export const updatePurchaseItemCostModel = (
+  purchase: PurchaseReadModel,
+  lineIndex: number,
+  newUnitCost: number,
+  newTaxRate: number,
+) => ({
+  purchase: changeLine(purchase, lineIndex, { unitCost: newUnitCost, taxRate: newTaxRate }),
+  previousUnitCost: purchaseLineAt(purchase, lineIndex).unitCost,
+});
+
+export function updatePurchaseItemQuantityModel(purchase: PurchaseReadModel, lineIndex: number, newQuantity: number) {
+  const { quantity, baseQuantity } = purchaseLineAt(purchase, lineIndex);
+  return {
+    purchase: changeLine(purchase, lineIndex, { quantity: newQuantity }),
+    previousQuantity: quantity,
+    previousBaseQuantity: baseQuantity,
+  };
+}
+
+/** Where a line's goods are stored. */
+export const almacenDeLinea = (
+  purchase: Pick<PurchaseReadModel, 'locationId'>,
+  line: Pick<PurchaseItem, 'locationId'>,
+) => line.locationId || purchase.locationId;
+
+/** Every place in which a receipt's goods are stored, in the order of its lines. */
+export const almacenesDeCompra = (purchase: Pick<PurchaseReadModel, 'locationId' | 'items'>): string[] =>
+  purchase.items.length > 0
+    ? [...new Set(purchase.items.map((line) => almacenDeLinea(purchase, line)))]
+    : [purchase.locationId];
+
+function receiptLine<Line extends PurchaseItemInput>(line: Line) {
+  if (!(line.quantity > 0)) throw new DomainError('Purchase quantity tiene que ser mayor a cero.');
+  if (!(line.unitCost >= 0)) throw new DomainError('El costo unitario no puede ser negativo.');
+  if (!(line.taxRate >= 0)) throw new DomainError('El IGV no puede ser negativo.');
+  if (!((line.conversionFactor ?? 1) > 0)) {
+    throw new DomainError('Purchase conversion factor tiene que ser mayor a cero.');
+  }
+  return pricePurchaseLine(line);
+}
+
+const withItems = (purchase: PurchaseReadModel, items: PurchaseItem[]): PurchaseReadModel => ({
+  ...purchase,
+  items,
+  totals: totalsOf(items),
+});
+
+const changeLine = (
+  purchase: PurchaseReadModel,
+  lineIndex: number,
+  changes: Partial<Pick<PurchaseItem, 'quantity' | 'unitCost' | 'taxRate'>>,
+) => {
+  const changed = receiptLine({ ...purchaseLineAt(purchase, lineIndex), ...changes });
+  return withReason(
+    withItems(
+      purchase,
+      purchase.items.map((line, index) => (index === lineIndex ? changed : line)),
+    ),
+  );
+};
+
+function receivableDraft(purchase: PurchaseReadModel) {
+  if (purchase.status !== 'draft') throw new DomainError('Solo se recibe una recepción en borrador.');
+  if (purchase.items.length === 0) throw new DomainError('No se puede recibir sin productos.');
+  return purchase;
+}
+
+/** What is left out stays; a supplier given without a name is refused even where one is stored. */
+function withSupplier(purchase: PurchaseReadModel, details: SupplierDetails, messageWithoutName: string) {
+  const supplierName = (details.supplierName ?? purchase.supplierName).trim();
+  if (!supplierName) throw new DomainError(messageWithoutName);
+  return {
+    ...purchase,
+    supplierName,
+    supplierId: details.supplierId ?? purchase.supplierId,
+    documentNumber: optionalText(details.documentNumber ?? purchase.documentNumber),
+  };
+}
+
+function incompleteReasonOf({ supplierName, items }: PurchaseReadModel): IncompleteReason {
+  if (!supplierName.trim()) return 'missing_supplier';
+  return items.some((line) => !(line.unitCost > 0)) ? 'cost_provisional' : 'missing_detail';
+}
+
+/** Keeps the reason up to date where the receipt has one. */
+const withReason = (purchase: PurchaseReadModel): PurchaseReadModel =>
+  purchase.incompleteReason ? { ...purchase, incompleteReason: incompleteReasonOf(purchase) } : purchase;

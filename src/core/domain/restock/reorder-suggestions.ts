@@ -1,0 +1,190 @@
+import type {
+  ReorderPointSuggestion,
+  ReorderRuleReadModel,
+  ReorderSuggestionRow,
+  TransferSuggestion,
+} from '../../types/reorder';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
+import type { SiteReadModel } from '../../types/sites';
+import type { DemandPlanning } from '../../types/tenant-config';
+import { coberturaPerecedera, type LotSlice } from '../catalogue/perishables';
+import { esLineaDeServicio } from '../documents/detraccion';
+import { addQuantity, type QuantityMap } from '../quantity-map';
+import { roundQuantity, roundTo } from '../rounding';
+import { commitmentKey as positionKey } from '../sales/commitments';
+import { restockSources } from '../settings/sites';
+
+/* All maps go by product and location: "product|location". */
+
+const round2 = (value: number) => roundTo(value, 2);
+
+const partsOf = (key: string) => {
+  const cut = key.lastIndexOf('|');
+  return { productId: key.slice(0, cut), locationId: key.slice(cut + 1) };
+};
+
+type SoldLine = Pick<SaleLine, 'productId' | 'quantity' | 'kind'> & Partial<Pick<SaleLine, 'baseQuantity'>>;
+type PaidSale = Pick<SaleReadModel, 'locationId'> & { items: readonly SoldLine[] };
+
+/** Units sold, in base units as stock is counted. */
+function unitsSold(sales: readonly PaidSale[]): QuantityMap {
+  const units: QuantityMap = new Map();
+  for (const { items, locationId } of sales) {
+    for (const line of items) {
+      if (esLineaDeServicio(line)) continue;
+      addQuantity(units, positionKey(line.productId, locationId), line.baseQuantity ?? line.quantity);
+    }
+  }
+  return units;
+}
+
+export const demandUnitsInWindow = (
+  sales: readonly (PaidSale & Pick<SaleReadModel, 'status' | 'createdAt'>)[],
+  sinceISO: string,
+): QuantityMap => unitsSold(sales.filter(({ status, createdAt }) => status === 'paid' && createdAt >= sinceISO));
+
+/** Stock levels that what sells calls for. */
+function levelsFor(dailyDemand: number, { leadTimeDays, safetyDays, coverDays }: DemandPlanning) {
+  const unitsFor = (days: number) => Math.ceil(roundQuantity(dailyDemand * days));
+  return {
+    minStock: unitsFor(safetyDays),
+    reorderPoint: unitsFor(leadTimeDays + safetyDays),
+    targetStock: unitsFor(leadTimeDays + safetyDays + coverDays),
+  };
+}
+
+export function buildReorderSuggestions(
+  rules: readonly ReorderRuleReadModel[],
+  demand: ReadonlyMap<string, number>,
+  onHandByPosition: ReadonlyMap<string, number>,
+  params: DemandPlanning,
+  lotsByPosition: ReadonlyMap<string, readonly LotSlice[]> = new Map(),
+  nowISO = '1970-01-01T00:00:00.000Z',
+): ReorderSuggestionRow[] {
+  const ruleOf = new Map(rules.map((rule) => [positionKey(rule.productId, rule.locationId), rule]));
+  return [...new Set([...ruleOf.keys(), ...demand.keys()])].flatMap((key): ReorderSuggestionRow[] => {
+    const rule = ruleOf.get(key);
+    const dailyVelocity = round2((demand.get(key) ?? 0) / Math.max(1, params.windowDays));
+    if (!rule && dailyVelocity <= 0) return [];
+    const { minStock, reorderPoint, targetStock } = rule ?? levelsFor(dailyVelocity, params);
+
+    const onHand = round2(Math.max(0, onHandByPosition.get(key) ?? 0));
+    const lots = lotsByPosition.get(key);
+    const cover = lots && coberturaPerecedera(lots, dailyVelocity, nowISO);
+    const usable = round2(Math.max(0, onHand - (cover?.waste ?? 0)));
+    const needsReorder = usable <= reorderPoint;
+    return [
+      {
+        ...partsOf(key),
+        onHand,
+        minStock,
+        reorderPoint,
+        targetStock,
+        suggestedQty: needsReorder ? round2(Math.max(0, targetStock - usable)) : 0,
+        needsReorder,
+        source: rule ? 'manual' : 'auto',
+        dailyVelocity,
+        daysOfCover: dailyVelocity > 0 ? round2(usable / dailyVelocity) : null,
+        ...(cover && cover.waste > 0 && { wasteQty: cover.waste, wasteValue: cover.wasteValue }),
+        ...(cover?.nextExpiry && { nextExpiry: cover.nextExpiry }),
+      },
+    ];
+  });
+}
+
+/** Locations of one site that are bought for as one: the warehouse where purchases arrive, and what it answers for. */
+export interface RestockedStock {
+  warehouseId: string;
+  shopFloorId: string;
+  /** The shop floor and the site's further warehouses. */
+  otherIds: string[];
+}
+
+export const restockedStocks = (sites: readonly SiteReadModel[]): RestockedStock[] =>
+  sites.flatMap(({ restock }) => {
+    const [warehouseId, ...others] = restock?.enabled ? restockSources(restock) : [];
+    if (!restock || !warehouseId) return [];
+    const shopFloorId = restock.toLocationId;
+    return [{ warehouseId, shopFloorId, otherIds: [shopFloorId, ...others] }];
+  });
+
+/** What buying reckons with. */
+export interface Supply {
+  demand: ReadonlyMap<string, number>;
+  onHand: ReadonlyMap<string, number>;
+  lots: ReadonlyMap<string, readonly LotSlice[]>;
+}
+
+/** A warehouse that refills a shop floor buys for what is sold there, and counts what lies in the whole site. */
+export function withShopFloors({ demand, onHand, lots }: Supply, stocks: readonly RestockedStock[]): Supply {
+  const buyerOfSales = new Map(stocks.map((stock) => [stock.shopFloorId, stock.warehouseId]));
+  const buyerOfStock = new Map(stocks.flatMap((stock) => stock.otherIds.map((id) => [id, stock.warehouseId])));
+  const all = { demand: new Map(demand), onHand: new Map(onHand), lots: new Map(lots) };
+  const atBuyer = (key: string, buyers: ReadonlyMap<string, string>) => {
+    const { productId, locationId } = partsOf(key);
+    const buyer = buyers.get(locationId);
+    return buyer && positionKey(productId, buyer);
+  };
+  for (const [key, quantity] of demand) {
+    const buyer = atBuyer(key, buyerOfSales);
+    if (buyer) addQuantity(all.demand, buyer, quantity);
+  }
+  for (const [key, quantity] of onHand) {
+    const buyer = atBuyer(key, buyerOfStock);
+    if (buyer) addQuantity(all.onHand, buyer, quantity);
+  }
+  for (const [key, slices] of lots) {
+    const buyer = atBuyer(key, buyerOfStock);
+    if (buyer) all.lots.set(buyer, [...(all.lots.get(buyer) ?? []), ...slices]);
+  }
+  return all;
+}
+
+/** Spreads what other locations can spare over those in need, the greatest need first. */
+export function computeTransferSuggestions(
+  suggestions: readonly ReorderSuggestionRow[],
+  stock: ReadonlyMap<string, number>,
+  reorderPointOf: (productId: string, locationId: string) => number,
+): TransferSuggestion[] {
+  const spare = new Map<string, { locationId: string; quantity: number }[]>();
+  for (const [key, quantity] of stock) {
+    const { productId, locationId } = partsOf(key);
+    const left = round2(quantity - reorderPointOf(productId, locationId));
+    if (left > 0) spare.set(productId, [...(spare.get(productId) ?? []), { locationId, quantity: left }]);
+  }
+  return suggestions
+    .filter(({ needsReorder, suggestedQty }) => needsReorder && suggestedQty > 0)
+    .toSorted((one, other) => other.suggestedQty - one.suggestedQty)
+    .flatMap(({ productId, locationId: toLocationId, suggestedQty }) => {
+      const sources = (spare.get(productId) ?? [])
+        .filter(({ locationId, quantity }) => locationId !== toLocationId && quantity > 0)
+        .sort((one, other) => other.quantity - one.quantity);
+      const transfers: TransferSuggestion[] = [];
+      let need = suggestedQty;
+      for (const source of sources) {
+        const quantity = round2(Math.min(need, source.quantity));
+        if (quantity <= 0) break;
+        transfers.push({ productId, fromLocationId: source.locationId, toLocationId, quantity });
+        source.quantity = round2(source.quantity - quantity);
+        need = round2(need - quantity);
+      }
+      return transfers;
+    });
+}
+
+/** Rules that what was sold within the window would call for. */
+export const computeReorderPointSuggestions = (
+  paidSales: readonly PaidSale[],
+  params: DemandPlanning,
+): ReorderPointSuggestion[] =>
+  [...unitsSold(paidSales)]
+    .filter(([, units]) => units > 0)
+    .map(([key, units]) => {
+      const dailyDemand = units / Math.max(1, params.windowDays);
+      return {
+        ...partsOf(key),
+        unitsSold: round2(units),
+        avgDailyDemand: round2(dailyDemand),
+        ...levelsFor(dailyDemand, params),
+      };
+    });

@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest';
+import type { PurchaseReadModel, PurchaseStatus } from '../../types/purchases';
+import { pricePurchaseLine } from '../purchasing/purchase-lines';
+import { buildPurchaseModel } from '../purchasing/purchases';
+import { buildSupplierPriceIndex, priceFromSupplier, summarizeProductSuppliers } from './supplier-prices';
+
+const receipt = (
+  supplierId: string | undefined,
+  day: string,
+  unitCost: number,
+  status: PurchaseStatus = 'received',
+  taxRate = 0.18,
+): PurchaseReadModel => ({
+  ...buildPurchaseModel({
+    tenantId: 't',
+    purchaseId: `${supplierId}-${day}`,
+    supplierId,
+    supplierName: supplierId ? `Señor ${supplierId}` : '',
+    createdBy: 'u',
+    terminalId: 'x',
+    locationId: 'l',
+    createdAt: day,
+  }),
+  status,
+  items: [pricePurchaseLine({ productId: 'p', sku: 'P', name: 'P', quantity: 10, unitCost, taxRate, unitCode: 'NIU' })],
+});
+
+const receipts = [
+  receipt('a', '2026-01-03', 10),
+  receipt('a', '2026-01-01', 4),
+  receipt('b', '2026-01-04', 10, 'approved'),
+  receipt('c', '2026-01-05', 1, 'draft'),
+  receipt(undefined, '2026-01-02', 11, 'incomplete', 0),
+];
+
+it('compares the latest prices, the cheapest first and the more recent of equals', () => {
+  const index = buildSupplierPriceIndex(receipts);
+  expect(index.get('p')?.quotes.map((quote) => quote.supplierId)).toEqual(['b', 'a', undefined]);
+  expect(priceFromSupplier(index, 'p', 'a')).toMatchObject({ lastUnitCost: 10, avgUnitCost: 7, purchaseCount: 2 });
+  expect(index.get('p')?.best).toMatchObject({ supplierId: 'b', lastIsProvisional: true });
+  expect(priceFromSupplier(index, 'q', 'a')).toBeUndefined();
+});
+
+it('compares what is paid where the IGV does not come back', () => {
+  const index = buildSupplierPriceIndex(receipts, { conCreditoFiscal: false });
+  expect(index.get('p')?.quotes.map((quote) => quote.lastRealUnitCost)).toEqual([11, 11.8, 11.8]);
+});
+
+it('tells from whom a product was bought', () => {
+  const summary = summarizeProductSuppliers(receipts, 'p');
+  expect(summary.map((one) => one.supplierName)).toEqual(['Señor b', 'Señor a', 'Sin proveedor']);
+  expect(summary[1]).toMatchObject({ totalQuantity: 20, averageUnitCost: 7, lastUnitCost: 10, purchaseCount: 2 });
+  expect(summary.map(({ purchases }) => purchases[0]?.provisional)).toEqual([false, false, true]);
+});

@@ -1,0 +1,122 @@
+import type { PurchaseReadModel } from '../../types/purchases';
+import type {
+  ProductPriceRow,
+  ProductPurchase,
+  ProductSupplierSummary,
+  SupplierQuote,
+} from '../../types/supplier-prices';
+import { grossUnitCostOf } from '../purchasing/purchase-lines';
+import { roundQuantity } from '../rounding';
+import { compareText, newestFirst } from '../text';
+
+const hasArrived = ({ status }: PurchaseReadModel) => status !== 'draft' && status !== 'cancelled';
+
+const arrivalOf = ({ receivedAt, createdAt }: PurchaseReadModel) => receivedAt ?? createdAt;
+
+/**
+ * What each supplier last asked for each product. Receipts without a named supplier count as one supplier. Without
+ * IGV credit the business compares what it pays, tax included.
+ */
+export function buildSupplierPriceIndex(
+  receipts: readonly PurchaseReadModel[],
+  { conCreditoFiscal = true }: { conCreditoFiscal?: boolean } = {},
+): Map<string, ProductPriceRow> {
+  interface Tally {
+    quantity: number;
+    cost: number;
+    quote: SupplierQuote;
+  }
+  const byProduct = new Map<string, Map<string | undefined, Tally>>();
+  for (const receipt of receipts.filter(hasArrived)) {
+    const { supplierId, supplierName, status } = receipt;
+    const lastPurchaseAt = arrivalOf(receipt);
+    for (const line of receipt.items) {
+      if (!(line.baseQuantity > 0)) continue;
+      const suppliers = byProduct.get(line.productId) ?? new Map<string | undefined, Tally>();
+      byProduct.set(line.productId, suppliers);
+      const before = suppliers.get(supplierId);
+      const quantity = (before?.quantity ?? 0) + line.baseQuantity;
+      const cost = (before?.cost ?? 0) + line.baseQuantity * line.baseUnitCost;
+      const paid = (line.lineTotal > 0 && grossUnitCostOf(line)) || line.baseUnitCost;
+      const latest =
+        before && before.quote.lastPurchaseAt > lastPurchaseAt
+          ? before.quote
+          : {
+              supplierId,
+              supplierName,
+              lastUnitCost: roundQuantity(line.baseUnitCost),
+              lastPaidUnitCost: roundQuantity(paid),
+              lastRealUnitCost: roundQuantity(conCreditoFiscal ? line.baseUnitCost : paid),
+              lastPurchaseAt,
+              lastIsProvisional: status !== 'received',
+            };
+      const purchaseCount = (before?.quote.purchaseCount ?? 0) + 1;
+      const quote = { ...latest, avgUnitCost: roundQuantity(cost / quantity), purchaseCount };
+      suppliers.set(supplierId, { quantity, cost, quote });
+    }
+  }
+
+  const index = new Map<string, ProductPriceRow>();
+  for (const [productId, suppliers] of byProduct) {
+    const quotes = [...suppliers.values()]
+      .map(({ quote }) => quote)
+      .sort(
+        (one, other) =>
+          one.lastRealUnitCost - other.lastRealUnitCost || compareText(other.lastPurchaseAt, one.lastPurchaseAt),
+      );
+    const [best] = quotes;
+    if (best) index.set(productId, { productId, quotes, best });
+  }
+  return index;
+}
+
+export const priceFromSupplier = (
+  index: ReadonlyMap<string, ProductPriceRow>,
+  productId: string,
+  supplierId: string | undefined,
+): SupplierQuote | undefined => index.get(productId)?.quotes.find((quote) => quote.supplierId === supplierId);
+
+/** What was bought of one product, supplier by supplier, the latest first. */
+export function summarizeProductSuppliers(
+  receipts: readonly PurchaseReadModel[],
+  productId: string,
+): ProductSupplierSummary[] {
+  const suppliers = new Map<string | undefined, { supplierName: string; purchases: ProductPurchase[] }>();
+  for (const receipt of receipts.filter(hasArrived)) {
+    const lines = receipt.items.filter((line) => line.productId === productId);
+    const quantity = lines.reduce((sum, line) => sum + line.baseQuantity, 0);
+    if (!(quantity > 0)) continue;
+    const lineTotal = lines.reduce((sum, line) => sum + line.baseQuantity * line.baseUnitCost, 0);
+    const { purchaseId, documentNumber, internalNumber, supplierId, supplierName, status } = receipt;
+    const bought = suppliers.get(supplierId) ?? { supplierName: supplierName || 'Sin proveedor', purchases: [] };
+    suppliers.set(supplierId, bought);
+    bought.purchases.push({
+      purchaseId,
+      documentNumber,
+      internalNumber,
+      date: arrivalOf(receipt),
+      quantity,
+      unitCost: lineTotal / quantity,
+      lineTotal,
+      provisional: status === 'incomplete',
+    });
+  }
+  return [...suppliers]
+    .map(([supplierId, { supplierName, purchases }]) => {
+      purchases.sort(newestFirst('date'));
+      const totalQuantity = purchases.reduce((sum, { quantity }) => sum + quantity, 0);
+      const totalCost = purchases.reduce((sum, { lineTotal }) => sum + lineTotal, 0);
+      return {
+        supplierId,
+        supplierName,
+        purchases,
+        purchaseCount: purchases.length,
+        totalQuantity,
+        totalCost,
+        averageUnitCost: totalCost / totalQuantity,
+        lastPurchaseAt: purchases[0]?.date ?? '',
+        lastUnitCost: purchases[0]?.unitCost ?? 0,
+      };
+    })
+    .sort(newestFirst('lastPurchaseAt'));
+}

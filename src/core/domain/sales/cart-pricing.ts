@@ -1,0 +1,224 @@
+import type { CategoryReadModel } from '../../types/categories';
+import type { PriceListReadModel } from '../../types/price-lists';
+import type { PromotionReadModel } from '../../types/promotions';
+import type { PricedSaleLine } from '../../types/sales';
+import { pathToRoot } from '../catalogue/categories';
+import {
+  applyBundlePromotions,
+  applyLivePromotions,
+  type BundleLineDiscount,
+  buildPromotionContext,
+  bundleUnitPrice,
+  type CappedUnits,
+  type PromotionResult,
+} from '../catalogue/promotion-pricing';
+import { isBundlePromotion, isOrderPromotion, isPromotionLive, withLinesSold } from '../catalogue/promotions';
+import { roundMoney } from '../rounding';
+import { splitLineTax } from '../tax';
+import { type LineToPrice, type PriceCatalogue, resolveLinePrice } from './line-price';
+import { promotionAmount } from './sale-model';
+
+/** All that decides the prices of one sale beside its lines. */
+export interface SalePriceTerms {
+  products: PriceCatalogue;
+  /** Inactive ones included: products stay filed under them. */
+  categories: ReadonlyMap<string, CategoryReadModel>;
+  /** In the store's order, which settles full ties. */
+  promotions: readonly PromotionReadModel[];
+  priceList?: PriceListReadModel | null;
+  /** Absent or empty: the till has no place, and promotions tied to places reach it. */
+  locationId?: string;
+  nowISO: string;
+  timeZone?: string;
+}
+
+export interface CartLineToPrice extends LineToPrice {
+  quantity: number;
+  conversionFactor?: number;
+  /** `unitPrice` was typed by hand or comes from a corrected sale: it is what the customer pays. */
+  priceLocked?: boolean;
+  /** The price of the quotation that the sale converts; it takes the place of the catalogue's and of promotions. */
+  quotedPrice?: number;
+}
+
+export interface PricedCartLine {
+  /** Before promotions: presentation, volume price and price list. */
+  basePrice: number;
+  /** What the system charges for one line unit; a price below it was lowered by hand. */
+  listUnitPrice: number;
+  /** As the sale's line records it; empty without promotion. */
+  promotion: Pick<
+    PricedSaleLine,
+    'promotionId' | 'promotionDiscount' | 'promotionCoveredQuantity' | 'promotionLineAmount'
+  >;
+  /** The promotion's last units end inside this line. */
+  cappedUnits?: CappedUnits;
+}
+
+export interface PricedCart {
+  /** What order promotions compare with their minimum: the cart without them and without combos. */
+  orderTotal: number;
+  lines: PricedCartLine[];
+}
+
+export interface LineOffer extends PromotionResult {
+  basePrice: number;
+}
+
+const activeList = ({ priceList }: SalePriceTerms) => (priceList?.active ? priceList : undefined);
+
+const reachOf = (terms: SalePriceTerms) => {
+  const priceListId = activeList(terms)?.priceListId;
+  return { locationId: terms.locationId, customerHasPriceList: priceListId !== undefined, priceListId };
+};
+
+const livePromotions = ({ promotions, nowISO, timeZone }: SalePriceTerms) =>
+  promotions.filter((promotion) => isPromotionLive(promotion, nowISO, timeZone));
+
+/** One line by itself: its price and the promotion it gets, combos aside. */
+export const lineOffer = (terms: SalePriceTerms, line: CartLineToPrice, orderTotal?: number) =>
+  offerAmong(livePromotions(terms), terms, line, orderTotal);
+
+function offerAmong(
+  live: readonly PromotionReadModel[],
+  terms: SalePriceTerms,
+  line: CartLineToPrice,
+  orderTotal?: number,
+): LineOffer {
+  const { products, categories } = terms;
+  const { productId, quantity, conversionFactor } = line;
+  const product = products.get(productId);
+  if (!product) return { basePrice: line.unitPrice, price: line.unitPrice, discount: 0 };
+
+  const priceList = activeList(terms);
+  const basePrice = resolveLinePrice(products, line, quantity, priceList);
+  const catalogPrice = priceList ? resolveLinePrice(products, line, quantity) : basePrice;
+  const categoryPath = pathToRoot(product.categoryId, categories);
+  const context = buildPromotionContext({
+    ...reachOf(terms),
+    productId,
+    categoryPath,
+    quantity,
+    conversionFactor,
+    orderTotal,
+  });
+  return { basePrice, ...applyLivePromotions(live, context, basePrice, catalogPrice) };
+}
+
+interface OfferedLine {
+  line: CartLineToPrice;
+  offer: LineOffer;
+}
+
+/** Every line's own offer; units of a capped promotion that one line takes are gone for the next. */
+function offersAlongCart(
+  live: readonly PromotionReadModel[],
+  terms: SalePriceTerms,
+  lines: readonly CartLineToPrice[],
+  orderTotal?: number,
+): OfferedLine[] {
+  let promotions = live;
+  return lines.map((line) => {
+    const { quotedPrice } = line;
+    if (quotedPrice !== undefined) return { line, offer: { basePrice: quotedPrice, price: quotedPrice, discount: 0 } };
+    const offer = offerAmong(promotions, terms, line, orderTotal);
+    const promotionCoveredQuantity = offer.cappedUnits?.covered;
+    promotions = withLinesSold(promotions, [{ ...line, promotionId: offer.promotionId, promotionCoveredQuantity }]);
+    return { line, offer };
+  });
+}
+
+const paidPrice = ({ line, offer }: OfferedLine) => (line.priceLocked ? line.unitPrice : offer.price);
+
+/**
+ * Prices a whole cart. The till shows these prices and the sale is checked against them, so both call this function:
+ * each line's own price and best promotion first, then the combos over all lines.
+ */
+export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice[]): PricedCart {
+  const { products, nowISO, timeZone } = terms;
+  const live = livePromotions(terms);
+  const combos = live.filter(isBundlePromotion);
+  const ofLines = live.filter((promotion) => !isBundlePromotion(promotion));
+  const withoutMinimum = ofLines.filter((promotion) => !isOrderPromotion(promotion));
+
+  let offered = offersAlongCart(withoutMinimum, terms, lines);
+  const orderTotal = roundMoney(offered.reduce((sum, own) => sum + paidPrice(own) * own.line.quantity, 0));
+  if (withoutMinimum.length < ofLines.length) {
+    offered = offersAlongCart(ofLines, terms, lines, orderTotal);
+  }
+
+  const shares = applyBundlePromotions(
+    combos,
+    offered.map((own) => ({
+      productId: own.line.productId,
+      baseQuantity: roundMoney(own.line.quantity * (own.line.conversionFactor ?? 1)),
+      lineTotal: roundMoney(paidPrice(own) * own.line.quantity),
+    })),
+    nowISO,
+    timeZone,
+    { ...reachOf(terms), orderTotal },
+  );
+  return {
+    orderTotal,
+    lines: offered.map(({ line, offer }, index) => {
+      const share = shares[index];
+      const keepsPrice = line.priceLocked || line.quotedPrice !== undefined || !products.has(line.productId);
+      return (share && !keepsPrice && inCombo(line, offer, share)) || withOwnPromotion(offer);
+    }),
+  };
+}
+
+function withOwnPromotion({ basePrice, price, discount, promotionId, cappedUnits }: LineOffer): PricedCartLine {
+  if (!promotionId) return { basePrice, listUnitPrice: price, promotion: {} };
+  const promotion = { promotionId, promotionDiscount: discount };
+  if (!cappedUnits) return { basePrice, listUnitPrice: price, promotion };
+  const { covered, lineAmount } = cappedUnits;
+  return {
+    basePrice,
+    listUnitPrice: price,
+    promotion: { ...promotion, promotionCoveredQuantity: covered, promotionLineAmount: lineAmount },
+    cappedUnits,
+  };
+}
+
+/** A combo takes the place of the line's own promotion where it lowers the price further. */
+function inCombo(
+  { quantity }: CartLineToPrice,
+  { basePrice, price }: LineOffer,
+  { promotionId, discount }: BundleLineDiscount,
+): PricedCartLine | undefined {
+  const comboPrice = bundleUnitPrice(price, quantity, discount);
+  if (comboPrice >= price) return undefined;
+  const promotion = { promotionId, promotionDiscount: roundMoney(basePrice - comboPrice) };
+  return { basePrice, listUnitPrice: comboPrice, promotion };
+}
+
+/** A line as it is charged; with its system price and promotion amount where pricing gave them. */
+export type ChargedLine = Pick<
+  PricedSaleLine,
+  'quantity' | 'unitPrice' | 'taxRate' | 'listUnitPrice' | 'promotionLineAmount'
+>;
+
+/** What a line comes to, IGV included: the same cent that the sale will record. */
+export const lineTotalOf = (line: ChargedLine, pricesIncludeIgv: boolean) =>
+  splitLineTax(line.quantity, line.unitPrice, line.taxRate, pricesIncludeIgv, promotionAmount(line)).lineTotal;
+
+/** What the payment dialog asks for. */
+export const cartTotal = (lines: readonly ChargedLine[], pricesIncludeIgv: boolean) =>
+  roundMoney(lines.reduce((sum, line) => sum + lineTotalOf(line, pricesIncludeIgv), 0));
+
+/** The cart before promotions, shown beside its total; a locked line counts at its own price. */
+export const cartBaseTotal = (
+  products: PriceCatalogue,
+  lines: readonly (CartLineToPrice & Pick<ChargedLine, 'taxRate'>)[],
+  priceList: PriceListReadModel | null | undefined,
+  pricesIncludeIgv: boolean,
+) =>
+  cartTotal(
+    lines.map(({ quantity, taxRate, ...line }) => ({
+      quantity,
+      taxRate,
+      unitPrice: line.priceLocked ? line.unitPrice : resolveLinePrice(products, line, quantity, priceList),
+    })),
+    pricesIncludeIgv,
+  );

@@ -1,0 +1,82 @@
+import type { PaymentMethod, PaymentMethodKind, ReconciliationMode } from '../../types/tenant-config';
+import { DETRACTION_METHOD } from '../documents/detraccion';
+import { STORE_CREDIT_METHOD } from '../documents/store-credit';
+import { DomainError } from '../domain-error';
+import { roundMoney } from '../rounding';
+
+/** The kind decides how a shift's close treats the method: only money in the drawer is counted. */
+export const RECONCILIATION_MODE_OF_KIND: Readonly<Record<PaymentMethodKind, ReconciliationMode>> = {
+  cash: 'counted',
+  card: 'declared',
+  transfer: 'declared',
+  wallet: 'declared',
+  credit: 'declared',
+  other: 'auto',
+};
+
+const method = (
+  code: string,
+  label: string,
+  kind: PaymentMethodKind,
+  requiresReference: boolean,
+  icon: string,
+  color: string,
+): PaymentMethod => ({
+  code,
+  label,
+  kind,
+  reconciliationMode: RECONCILIATION_MODE_OF_KIND[kind],
+  active: true,
+  requiresReference,
+  allowSplit: true,
+  icon,
+  color,
+});
+
+export const DEFAULT_PAYMENT_METHODS: readonly PaymentMethod[] = [
+  method('cash', 'Efectivo', 'cash', false, 'cash', '#1f9d5b'),
+  method('card', 'Tarjeta', 'card', true, 'card', '#5b5fd6'),
+  method('transfer', 'Transferencia', 'transfer', true, 'transfer', '#3f74e8'),
+  method('wallet_yape', 'Yape', 'wallet', true, 'wallet', '#8b5cf0'),
+  method('credit', 'A crédito', 'credit', false, 'clock', '#e0894a'),
+  method('mixed', 'Mixto', 'other', false, 'wallet', '#6b7785'),
+];
+
+/** Payments made with a customer's credit or a detracción deposit carry these codes; no method of the shop may. */
+const RESERVED_CODES = [STORE_CREDIT_METHOD, DETRACTION_METHOD];
+
+const isKind = (kind: unknown): kind is PaymentMethodKind =>
+  typeof kind === 'string' && Object.hasOwn(RECONCILIATION_MODE_OF_KIND, kind);
+
+function cleanPaymentMethod(given: PaymentMethod): PaymentMethod {
+  const code = given.code?.trim();
+  if (!code) throw new DomainError('Cada método de pago necesita un código.');
+  if (RESERVED_CODES.includes(code.toLowerCase())) {
+    throw new DomainError(`El código "${code}" está reservado por el sistema: elige otro.`);
+  }
+  if (!isKind(given.kind)) throw new DomainError(`El método de pago "${code}" no tiene un tipo válido.`);
+  const { movementLimit, ...rest } = given;
+  return {
+    ...rest,
+    code,
+    label: given.label?.trim() || code,
+    reconciliationMode: RECONCILIATION_MODE_OF_KIND[given.kind],
+    ...(typeof movementLimit === 'number' && movementLimit >= 0 ? { movementLimit: roundMoney(movementLimit) } : {}),
+  };
+}
+
+/** The list as it is stored; payments find their method by code, so the codes must tell the methods apart. */
+export function cleanPaymentMethods(given: readonly PaymentMethod[]): PaymentMethod[] {
+  if (!Array.isArray(given) || given.length === 0) throw new DomainError('Tiene que haber al menos un método de pago.');
+  const methods = given.map(cleanPaymentMethod);
+  const codes = new Set<string>();
+  for (const { code } of methods) {
+    const key = code.toLowerCase();
+    if (codes.has(key)) throw new DomainError(`El código "${code}" está en dos métodos de pago.`);
+    codes.add(key);
+  }
+  if (!methods.some(({ active }) => active)) {
+    throw new DomainError('Tiene que haber al menos un método de pago activo.');
+  }
+  return methods;
+}

@@ -1,0 +1,81 @@
+import type { CorregirVentaCommand } from '../../types/sale-commands';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
+import { creditOf } from '../documents/sale-returns';
+import { roundMoney, roundQuantity } from '../rounding';
+import { serialKey } from '../stock/serials';
+import { type ChargedLine, cartTotal } from './cart-pricing';
+
+/** A line of the corrected sale as far as the customer still has it. */
+export interface OriginalLine
+  extends Pick<SaleLine, 'quantity' | 'unitCode' | 'unitPrice' | 'lineTotal' | 'serialNumbers'> {
+  saleLineIndex: number;
+  /** As sold. */
+  lineQuantity: number;
+}
+
+/** A line of the edited cart; `origen` is the line of the corrected sale that it was. */
+type EditedLine = ChargedLine & Pick<SaleLine, 'unitCode' | 'serialNumbers'> & { origen?: number };
+
+/** Below it two prices are the same. */
+const SAME_PRICE = 0.00005;
+
+/** What the customer gets for the goods taken off a sale: to the cent what their return will credit. */
+export const creditoDeLoQuitado = ({ items }: Pick<SaleReadModel, 'items'>, quitar: CorregirVentaCommand['quitar']) =>
+  roundMoney(
+    quitar.reduce((sum, { saleLineIndex, quantity }) => {
+      const line = items[saleLineIndex];
+      return sum + (line ? creditOf(line, quantity) : 0);
+    }, 0),
+  );
+
+/**
+ * What the edited cart takes off a paid sale and what it adds. A line whose price or unit changed is taken off and
+ * sold anew.
+ */
+export function diferenciaDeCorreccion<Line extends EditedLine>(
+  originales: readonly OriginalLine[],
+  cart: readonly Line[],
+  pricesIncludeIgv: boolean,
+) {
+  const quitar: CorregirVentaCommand['quitar'] = [];
+  const agregar: Omit<Line, 'origen'>[] = [];
+  let quitado = 0;
+  const sellAnew = ({ origen, ...line }: Line) => {
+    if (line.quantity > 0) agregar.push(line);
+  };
+
+  for (const original of originales) {
+    const { saleLineIndex, unitCode, unitPrice, quantity, lineQuantity, lineTotal } = original;
+    const own = cart.filter(({ origen }) => origen === saleLineIndex);
+    const isSame = (line: Line) => line.unitCode === unitCode && Math.abs(line.unitPrice - unitPrice) < SAME_PRICE;
+    const same = own.filter(isSame);
+    const kept = roundQuantity(same.reduce((sum, line) => sum + (line.quantity || 0), 0));
+    const [first] = same;
+    if (kept < quantity) {
+      const removed = roundQuantity(quantity - kept);
+      // The very units that the customer gives up, where the cart names those that stay.
+      const gone = without(original.serialNumbers, serialsOf(same));
+      quitar.push({ saleLineIndex, quantity: removed, ...(gone.length === removed && { serialNumbers: gone }) });
+      quitado = roundMoney(quitado + creditOf({ quantity: lineQuantity, lineTotal }, removed));
+    } else if (first && kept > quantity) {
+      const serialNumbers = without(serialsOf(same), original.serialNumbers);
+      sellAnew({
+        ...first,
+        quantity: roundQuantity(kept - quantity),
+        promotionLineAmount: undefined,
+        ...(first.serialNumbers && { serialNumbers }),
+      });
+    }
+    for (const line of own) if (!isSame(line)) sellAnew(line);
+  }
+  for (const line of cart) if (line.origen === undefined) sellAnew(line);
+
+  return { quitar, agregar, quitado, agregado: cartTotal(agregar, pricesIncludeIgv) };
+}
+
+const serialsOf = (lines: readonly EditedLine[]) => lines.flatMap(({ serialNumbers = [] }) => serialNumbers);
+
+function without(serials: readonly string[] = [], others: readonly string[] = []) {
+  const left = new Set(others.map(serialKey));
+  return serials.filter((serial) => !left.has(serialKey(serial)));
+}

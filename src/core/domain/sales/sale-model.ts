@@ -1,0 +1,191 @@
+import type { CustomerReadModel } from '../../types/customers';
+import type { SaleFilter } from '../../types/read-model-store';
+import type {
+  CustomerSnapshot,
+  DeliveryStatus,
+  OccasionalCustomer,
+  PaymentPart,
+  PricedSaleLine,
+  SaleLine,
+  SalePayment,
+  SaleReadModel,
+  SaleTotals,
+} from '../../types/sales';
+import type { PaymentMethod, PaymentPolicy } from '../../types/tenant-config';
+import type { UnitPolicy } from '../../types/units';
+import { DomainError } from '../domain-error';
+import { roundMoney } from '../rounding';
+import { splitLineTax } from '../tax';
+
+export interface NewSale {
+  tenantId: string;
+  saleId: string;
+  customer?: CustomerReadModel | null;
+  occasionalCustomer?: OccasionalCustomer | null;
+  terminalId: string;
+  locationId: string;
+  cashierId: string;
+  createdAt: string;
+  items: PricedSaleLine[];
+  unitPolicy: UnitPolicy;
+  pricesIncludeIgv: boolean;
+}
+
+export function buildSaleFromItems(sale: NewSale): SaleReadModel {
+  const { tenantId, saleId, terminalId, cashierId, createdAt } = sale;
+  const locationId = sale.locationId.trim();
+  if (!locationId) throw new DomainError('La venta necesita un almacén.');
+  if (sale.items.length === 0) throw new DomainError('Sale requires at least one item.');
+  const items = sale.items.map((line) => buildSaleLine(line, sale.unitPolicy, sale.pricesIncludeIgv));
+  const customerSnapshot = snapshotOf(sale.customer, sale.occasionalCustomer);
+  return {
+    tenantId,
+    saleId,
+    ...(sale.customer && { customerId: sale.customer.customerId }),
+    ...(customerSnapshot && { customerSnapshot }),
+    terminalId,
+    locationId,
+    cashierId,
+    createdAt,
+    status: 'open',
+    items,
+    totals: totalsOf(items),
+    payments: [],
+  };
+}
+
+function buildSaleLine(line: PricedSaleLine, unitPolicy: UnitPolicy, pricesIncludeIgv: boolean): SaleLine {
+  if (!(line.quantity > 0)) throw new DomainError('Quantity tiene que ser mayor a cero.');
+  if (!(line.unitPrice > 0)) throw new DomainError('Unit price tiene que ser mayor a cero.');
+  if (line.taxRate < 0) throw new DomainError('El IGV no puede ser negativo.');
+  const units = unitPolicy.normalizeItem(line);
+  return {
+    ...line,
+    ...units,
+    baseQuantity: roundMoney(line.quantity * units.conversionFactor),
+    baseUnitPrice: roundMoney(line.unitPrice / units.conversionFactor),
+    ...splitLineTax(line.quantity, line.unitPrice, line.taxRate, pricesIncludeIgv, promotionAmount(line)),
+  };
+}
+
+/** A promotion's amount belongs to the system's own price: whoever charges another price charges quantity × price. */
+export function promotionAmount({
+  promotionLineAmount,
+  unitPrice,
+  listUnitPrice,
+}: Pick<PricedSaleLine, 'promotionLineAmount' | 'unitPrice' | 'listUnitPrice'>) {
+  const atListPrice = listUnitPrice !== undefined && roundMoney(unitPrice) === roundMoney(listUnitPrice);
+  return atListPrice ? promotionLineAmount : undefined;
+}
+
+/** Sums the tax split of a document's lines. */
+export function totalsOf(lines: readonly Pick<SaleLine, 'lineSubtotal' | 'lineTax' | 'lineTotal'>[]): SaleTotals {
+  const sum = (part: 'lineSubtotal' | 'lineTax' | 'lineTotal') =>
+    roundMoney(lines.reduce((total, line) => total + line[part], 0));
+  return { subtotal: sum('lineSubtotal'), taxTotal: sum('lineTax'), total: sum('lineTotal') };
+}
+
+function snapshotOf(
+  customer: CustomerReadModel | null | undefined,
+  occasional: OccasionalCustomer | null | undefined,
+): CustomerSnapshot | undefined {
+  if (customer) {
+    const { name, docNumber, address } = customer;
+    return { name, ...(docNumber && { docNumber }), ...(address && { address }) };
+  }
+  const name = occasional?.name.trim();
+  if (!name) return undefined;
+  const docNumber = occasional?.docNumber?.trim();
+  const address = occasional?.address?.trim();
+  return { name, ...(docNumber && { docNumber }), ...(address && { address }) };
+}
+
+/** The money of a payment by method: its splits, else the payment itself. */
+export const paymentParts = <Part extends Pick<PaymentPart, 'methodCode' | 'amount'>>(
+  payment: Part & { splits?: Part[] },
+): Part[] => (payment.splits?.length ? payment.splits : [payment]);
+
+export const paidSoFar = (sale: Pick<SaleReadModel, 'payments'>) =>
+  roundMoney(sale.payments.reduce((sum, payment) => sum + payment.amount, 0));
+
+/** The sale with one more payment; it becomes paid once the payments reach the total to the cent. */
+export function addPaymentToSaleModel(
+  sale: SaleReadModel,
+  payment: SalePayment,
+  paymentPolicy: PaymentPolicy,
+  paymentMethods: readonly PaymentMethod[],
+): SaleReadModel {
+  if (sale.status === 'voided') throw new DomainError('No se cobra una venta anulada.');
+  if (sale.status === 'paid') throw new DomainError('Esa venta ya está pagada.');
+  if (!(payment.amount > 0)) throw new DomainError('Payment amount tiene que ser mayor a cero.');
+
+  const method = usableMethod(payment, paymentMethods);
+  const splits = payment.splits ?? [];
+  if (splits.length > 0 && !method.allowSplit) {
+    throw new DomainError(`El método "${method.code}" no admite pago dividido.`);
+  }
+  const splitMethods = splits.map((split) => {
+    if (!(split.amount > 0)) throw new DomainError('Split amount tiene que ser mayor a cero.');
+    return usableMethod(split, paymentMethods);
+  });
+  const splitSum = roundMoney(splits.reduce((sum, split) => sum + split.amount, 0));
+  if (splits.length > 0 && splitSum !== roundMoney(payment.amount)) {
+    throw new DomainError('El monto del pago no coincide con la suma del desglose.');
+  }
+  const onCredit = (splits.length > 0 ? splitMethods : [method]).some(({ kind }) => kind === 'credit');
+  if (onCredit && !sale.customerId) {
+    throw new DomainError('Una venta a crédito requiere un cliente (no se puede fiar al público general).');
+  }
+
+  const remaining = roundMoney(sale.totals.total - paidSoFar(sale));
+  if (remaining <= 0) throw new DomainError('Esa venta ya está pagada por completo.');
+  if (payment.amount > remaining) throw new DomainError('Payment exceeds remaining sale balance.');
+  const amount = roundMoney(payment.amount);
+  if (paymentPolicy === 'full_only' && amount !== remaining) {
+    throw new DomainError('En este negocio se cobra todo en un solo pago.');
+  }
+  return {
+    ...sale,
+    payments: [...sale.payments, { ...payment, amount }],
+    status: amount === remaining ? 'paid' : 'open',
+  };
+}
+
+function usableMethod({ methodCode, reference }: PaymentPart, methods: readonly PaymentMethod[]) {
+  const method = methods.find(({ code, active }) => active && code === methodCode);
+  if (!method) throw new DomainError(`El método de pago "${methodCode}" no está habilitado.`);
+  if (method.requiresReference && !reference?.trim()) {
+    throw new DomainError(`El método "${methodCode}" necesita el N° de operación.`);
+  }
+  return method;
+}
+
+export function voidSaleModel(sale: SaleReadModel): SaleReadModel {
+  if (sale.status === 'voided') throw new DomainError('Esa venta ya está anulada.');
+  return { ...sale, status: 'voided' };
+}
+
+/** Sales handed over at the counter never carry the field. */
+export const deliveryStatusOf = (sale: Pick<SaleReadModel, 'deliveryStatus'>): DeliveryStatus =>
+  sale.deliveryStatus ?? 'delivered';
+
+export const isPendingDelivery = (sale: Pick<SaleReadModel, 'status' | 'deliveryStatus'>) =>
+  sale.status === 'paid' && deliveryStatusOf(sale) !== 'delivered';
+
+/** The rule behind every store's search for sales. */
+export function ventaCumple(sale: SaleReadModel, filter: SaleFilter): boolean {
+  switch (filter.tipo) {
+    case 'apartan':
+      return sale.status === 'open' ? Boolean(sale.advances?.length) : isPendingDelivery(sale);
+    case 'cliente':
+      return sale.customerId === filter.customerId;
+    case 'provisional':
+      return (
+        sale.status === 'paid' &&
+        sale.locationId === filter.locationId &&
+        sale.items.some((line) => (line.provisionalQuantity ?? 0) > 0)
+      );
+    default:
+      return false;
+  }
+}

@@ -1,0 +1,24 @@
+import type { AdjustmentReason, CountLine } from '../../types/adjustments';
+import type { StockSourceType } from '../../types/stock';
+import { roundQuantity } from '../rounding';
+
+type CountReason = 'saldo_inicial' | 'conteo_fisico';
+
+/** Documents that hold what was counted; the others hold a signed difference. */
+export const isCountReason = (reason: AdjustmentReason): reason is CountReason =>
+  reason === 'saldo_inicial' || reason === 'conteo_fisico';
+
+const SOURCE_TYPES: Readonly<Partial<Record<AdjustmentReason, StockSourceType>>> = {
+  saldo_inicial: 'saldo_inicial',
+  conteo_fisico: 'conteo_fisico',
+  merma: 'merma',
+  danado: 'apartado_danado',
+  consumo_interno: 'consumo_interno',
+};
+
+export const sourceTypeFor = (reason: AdjustmentReason): StockSourceType =>
+  (Object.hasOwn(SOURCE_TYPES, reason) && SOURCE_TYPES[reason]) || 'manual_adjustment';
+
+/** What was counted in any presentations, in base units. */
+export const countedBaseQty = (lines: readonly (Pick<CountLine, 'quantity'> & { conversionFactor?: number })[] = []) =>
+  roundQuantity(lines.reduce((sum, { quantity, conversionFactor }) => sum + quantity * (conversionFactor || 1), 0));

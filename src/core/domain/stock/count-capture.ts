@@ -1,0 +1,99 @@
+import type { AdjustmentItem, AdjustmentReadModel, CountEvents, CountLine } from '../../types/adjustments';
+import { oldestFirst } from '../text';
+
+/** Codes that nobody has given to a product or discarded yet. */
+export const pendingUnidentified = ({ unidentified = [] }: Pick<AdjustmentReadModel, 'unidentified'>) =>
+  unidentified.filter((line) => !line.resolvedProductId && !line.discardedAt);
+
+export function findCountLine({ items }: Pick<AdjustmentReadModel, 'items'>, lineId: string) {
+  for (const { productId, countLines = [] } of items) {
+    const line = countLines.find((candidate) => candidate.lineId === lineId);
+    if (line) return { productId, line };
+  }
+  return null;
+}
+
+const changeLines = (items: readonly AdjustmentItem[], change: (line: CountLine) => CountLine): AdjustmentItem[] =>
+  items.map((item) => (item.countLines ? { ...item, countLines: item.countLines.map(change) } : item));
+
+/** In the order in which they were counted. What a take has posted is past correcting, whoever hears of it late. */
+function mergeLines(held: readonly CountLine[], added: readonly CountLine[]): CountLine[] {
+  const corrected = new Map(added.map((line) => [line.lineId, line]));
+  const known = new Set(held.map((line) => line.lineId));
+  return [
+    ...held.map((line) => (line.appliedAt ? line : (corrected.get(line.lineId) ?? line))),
+    ...added.filter((line) => !known.has(line.lineId)),
+  ].sort(oldestFirst('countedAt'));
+}
+
+const firstCountOf = ({ countLines = [] }: AdjustmentItem) => countLines[0]?.countedAt ?? '';
+
+/** A product that lost its only line to a correction comes back to its place. */
+function mergeItems(items: readonly AdjustmentItem[], added: readonly AdjustmentItem[]): AdjustmentItem[] {
+  const merged = [...items];
+  for (const item of added) {
+    const position = merged.findIndex(({ productId }) => productId === item.productId);
+    const held = merged[position];
+    if (held) {
+      merged[position] = {
+        ...held,
+        unitCost: held.unitCost ?? item.unitCost,
+        countLines: mergeLines(held.countLines ?? [], item.countLines ?? []),
+      };
+    } else {
+      const next = merged.findIndex((other) => firstCountOf(other) > firstCountOf(item));
+      merged.splice(next < 0 ? merged.length : next, 0, item);
+    }
+  }
+  return merged;
+}
+
+const CHANGES: {
+  [Type in keyof CountEvents]: (
+    document: AdjustmentReadModel,
+    payload: CountEvents[Type],
+  ) => Partial<AdjustmentReadModel>;
+} = {
+  AdjustmentCountLinesAdded: ({ items }, added) => ({ items: mergeItems(items, added.items) }),
+
+  AdjustmentCountLineRemoved: ({ items }, { lineIds }) => ({
+    items: items.flatMap((item) => {
+      const countLines = item.countLines?.filter((line) => line.appliedAt || !lineIds.includes(line.lineId));
+      if (!countLines || countLines.length === item.countLines?.length) return [item];
+      return countLines.length > 0 ? [{ ...item, countLines }] : [];
+    }),
+  }),
+
+  AdjustmentCountLineTracesSet: ({ items }, { lineId, lotCode, expiresAt, serialNumbers }) => ({
+    items: changeLines(items, (line) =>
+      line.lineId === lineId ? { ...line, lotCode, expiresAt, serialNumbers } : line,
+    ),
+  }),
+
+  AdjustmentUnidentifiedAdded: ({ unidentified = [] }, { lines }) => ({ unidentified: [...unidentified, ...lines] }),
+
+  AdjustmentUnidentifiedResolved: ({ unidentified }, { lineId, patch }) => ({
+    unidentified: unidentified?.map((line) => (line.lineId === lineId ? { ...line, ...patch } : line)),
+  }),
+
+  AdjustmentLinesApplied: ({ items }, { lineIds, appliedAt, costs = [] }) => ({
+    items: items.map((item) => {
+      if (!item.countLines?.some((line) => lineIds.includes(line.lineId))) return item;
+      return {
+        ...item,
+        unitCost: costs.find((cost) => cost.productId === item.productId)?.unitCost ?? item.unitCost,
+        countLines: item.countLines.map((line) => (lineIds.includes(line.lineId) ? { ...line, appliedAt } : line)),
+      };
+    }),
+  }),
+};
+
+/**
+ * A count document after one of its events. The command that writes the event and the terminals that receive it both
+ * come here, so that all hold the same document.
+ */
+export const afterCountEvent = <Type extends keyof CountEvents>(
+  document: AdjustmentReadModel,
+  type: Type,
+  payload: CountEvents[Type],
+): AdjustmentReadModel => ({ ...document, ...CHANGES[type](document, payload) });

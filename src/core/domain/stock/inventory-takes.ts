@@ -1,0 +1,38 @@
+import type { AdjustmentReadModel, CountLine } from '../../types/adjustments';
+
+/** A counted line and the sheet on which it stands. */
+export interface SheetLine {
+  sheet: AdjustmentReadModel;
+  line: CountLine;
+}
+
+const placeKey = (productId: string, locationId: string) => `${productId}|${locationId}`;
+
+/** What the sheets hold of each product at each location. */
+export function countedByPlace(sheets: readonly AdjustmentReadModel[]) {
+  const lines = new Map<string, SheetLine[]>();
+  for (const sheet of sheets) {
+    for (const { productId, countLines = [] } of sheet.items) {
+      const key = placeKey(productId, sheet.locationId);
+      const counted = lines.get(key) ?? [];
+      lines.set(key, counted);
+      counted.push(...countLines.map((line) => ({ sheet, line })));
+    }
+  }
+  return (productId: string, locationId: string) => lines.get(placeKey(productId, locationId)) ?? [];
+}
+
+/** Lines that an inventory take has still to post. */
+export const isPending = (line: CountLine) => !line.appliedAt;
+
+/** The shelf may hold another batch than the store room: one group for each lot and expiry. */
+export function byBatch(lines: readonly CountLine[]): [CountLine, ...CountLine[]][] {
+  const batches = new Map<string, [CountLine, ...CountLine[]]>();
+  for (const line of lines) {
+    const key = `${line.lotCode ?? ''}|${line.expiresAt ?? ''}`;
+    const batch = batches.get(key);
+    if (batch) batch.push(line);
+    else batches.set(key, [line]);
+  }
+  return [...batches.values()];
+}

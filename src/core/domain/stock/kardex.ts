@@ -1,0 +1,136 @@
+import type { ProductLedger, ProductLedgerOptions, ProductLedgerRow } from '../../types/kardex';
+import type { StockMovementReadModel, StockSourceType } from '../../types/stock';
+import { roundMoney, roundQuantity } from '../rounding';
+import { compareText } from '../text';
+
+/** Rows that move value and no goods. */
+const VALUE_ONLY: readonly StockSourceType[] = ['revaluation', 'cost_reconciliation'];
+
+/** Documents whose lines leave or enter in slices, one for each layer. */
+const IN_SLICES: readonly StockSourceType[] = ['sale', 'sale_return', 'transfer_in', 'transfer_out'];
+
+const isValueOnly = ({ sourceType }: StockMovementReadModel) => VALUE_ONLY.includes(sourceType);
+
+/** Covering a sale made without stock moves layers only: the balance fell with the sale. */
+function signedQuantity({ type, sourceType, quantity }: StockMovementReadModel) {
+  if (sourceType === 'negative_fill') return 0;
+  return type === 'out' ? -quantity : quantity;
+}
+
+function mergeKey(movement: StockMovementReadModel) {
+  const { sourceId, sourceType, locationId, type, sourceLineId = '', lotCode, serialNumbers } = movement;
+  if (!sourceId || lotCode || serialNumbers?.length || !IN_SLICES.includes(sourceType)) return movement.movementId;
+  return JSON.stringify([sourceId, locationId, type, sourceType, sourceLineId]);
+}
+
+/** The slices of one document line as one movement, at their mean cost. */
+function consolidate(slices: [StockMovementReadModel, ...StockMovementReadModel[]]): StockMovementReadModel {
+  const [first] = slices;
+  if (slices.length === 1) return first;
+  const quantity = roundQuantity(slices.reduce((sum, slice) => sum + slice.quantity, 0));
+  if (quantity === 0) return { ...first, quantity };
+  const mean = (cost: 'unitCost' | 'grossUnitCost') =>
+    roundMoney(slices.reduce((sum, slice) => sum + slice.quantity * (slice[cost] ?? 0), 0) / quantity);
+  const paid = slices.every((slice) => slice.grossUnitCost !== undefined);
+  return { ...first, quantity, unitCost: mean('unitCost'), grossUnitCost: paid ? mean('grossUnitCost') : undefined };
+}
+
+/** Each row sits where its first movement sits. */
+function consolidateSlices(movements: readonly StockMovementReadModel[]) {
+  const lines = new Map<string, [StockMovementReadModel, ...StockMovementReadModel[]]>();
+  for (const movement of movements) {
+    const key = mergeKey(movement);
+    const slices = lines.get(key);
+    if (slices) slices.push(movement);
+    else lines.set(key, [movement]);
+  }
+  return [...lines.values()].map(consolidate);
+}
+
+/** Stock value at cost and at what was paid; the latter is lost with the first costed entry that doesn't know it. */
+interface Value {
+  net: number;
+  paid: number;
+  paidKnown: boolean;
+}
+
+function addValue({ net, paid, paidKnown }: Value, movement: StockMovementReadModel): Value {
+  const { unitCost, grossUnitCost, valueDelta = 0, grossValueDelta } = movement;
+  const valueOnly = isValueOnly(movement);
+  const added = roundMoney(valueOnly ? valueDelta : signedQuantity(movement) * (unitCost ?? 0));
+  let paidPerNet = 1;
+  if (valueOnly && grossValueDelta !== undefined && valueDelta !== 0) paidPerNet = grossValueDelta / valueDelta;
+  else if (added <= 0) paidPerNet = net > 0 ? paid / net : 1;
+  else if (!valueOnly && unitCost && grossUnitCost !== undefined) paidPerNet = grossUnitCost / unitCost;
+  return {
+    net: roundMoney(net + added),
+    paid: roundMoney(paid + added * paidPerNet),
+    paidKnown: paidKnown && !(added > 0 && !valueOnly && grossUnitCost === undefined),
+  };
+}
+
+function ledgerRow(movement: StockMovementReadModel, balanceAfter: number, value: Value): ProductLedgerRow {
+  const { movementId, type, quantity, sourceType, sourceId, sourceLineId, reason, effectiveAt } = movement;
+  const { locationId, lotCode, serialNumbers, createdBy } = movement;
+  const valueOnly = isValueOnly(movement);
+  const onHand = balanceAfter > 0;
+  return {
+    movementId,
+    type,
+    quantity,
+    sourceType,
+    sourceId,
+    sourceLineId,
+    reason,
+    effectiveAt,
+    balanceAfter,
+    locationId,
+    lotCode,
+    serialNumbers,
+    unitCost: valueOnly ? undefined : movement.unitCost,
+    value: roundMoney(valueOnly ? (movement.valueDelta ?? 0) : quantity * (movement.unitCost ?? 0)),
+    balanceValue: value.net,
+    balanceUnitCost: onHand ? roundQuantity(value.net / balanceAfter) : undefined,
+    grossUnitCost: valueOnly ? undefined : movement.grossUnitCost,
+    balanceGrossUnitCost: onHand && value.paidKnown ? roundQuantity(value.paid / balanceAfter) : undefined,
+    createdBy,
+  };
+}
+
+/**
+ * The kardex of one product. It works back from today's balance, so the last row always ends at what is on hand, also
+ * where the history is older than the terminal.
+ */
+export function computeProductLedger(
+  movements: readonly StockMovementReadModel[],
+  currentBalance: number,
+  { from, to, sourceType, consolidateLayers = true }: ProductLedgerOptions = {},
+): ProductLedger {
+  const ordered = [...movements].sort(
+    (a, b) => compareText(a.effectiveAt, b.effectiveAt) || compareText(a.createdAt, b.createdAt),
+  );
+  const moved = ordered.reduce((sum, movement) => roundQuantity(sum + signedQuantity(movement)), 0);
+  let balance = roundQuantity(currentBalance - moved);
+  let value: Value = { net: 0, paid: 0, paidKnown: true };
+  let opening = balance;
+  let openingValue = 0;
+
+  const start = from ? `${from}T00:00:00.000Z` : '';
+  const end = to ? `${to}T23:59:59.999Z` : '\uffff';
+  const rows: ProductLedgerRow[] = [];
+  for (const movement of consolidateLayers ? consolidateSlices(ordered) : ordered) {
+    balance = roundQuantity(balance + signedQuantity(movement));
+    value = addValue(value, movement);
+    if (movement.effectiveAt < start) {
+      opening = balance;
+      openingValue = value.net;
+    } else if (
+      movement.effectiveAt <= end &&
+      movement.sourceType !== 'negative_fill' &&
+      (!sourceType || movement.sourceType === sourceType)
+    ) {
+      rows.push(ledgerRow(movement, balance, value));
+    }
+  }
+  return { rows: rows.reverse(), opening, openingValue };
+}

@@ -1,0 +1,52 @@
+import type { InventoryLayerReadModel, LayerConsumption } from '../../types/stock';
+import { roundMoney, roundQuantity } from '../rounding';
+
+/** Net cost per base unit, freight and other landed costs included. */
+export const effectiveLayerCost = (layer: Pick<InventoryLayerReadModel, 'unitCost' | 'landedCostDelta'>) =>
+  layer.unitCost + (layer.landedCostDelta ?? 0);
+
+/** What left the business's pocket per base unit, tax included; unknown for goods that came without it. */
+export function paidLayerUnitCost(
+  layer: Pick<InventoryLayerReadModel, 'grossUnitCost' | 'landedCostDelta' | 'landedCostPaidDelta'>,
+) {
+  if (layer.grossUnitCost === undefined) return undefined;
+  return layer.grossUnitCost + (layer.landedCostPaidDelta ?? layer.landedCostDelta ?? 0);
+}
+
+/** What goods cost as people know it: the money paid, else the net cost as the caller shows it. */
+export const paidAmountOf = (
+  goods: Pick<InventoryLayerReadModel, 'unitCost' | 'grossUnitCost'>,
+  quantity: number,
+  shownNet: (netAmount: number) => number,
+) =>
+  goods.grossUnitCost === undefined ? shownNet(goods.unitCost * quantity) : roundMoney(goods.grossUnitCost * quantity);
+
+/** What a landed cost adds to each base unit: as cost, and as paid with its tax. */
+export interface LandedShare {
+  cost: number;
+  paid: number;
+}
+
+export const withLandedShare = (
+  layer: InventoryLayerReadModel,
+  { cost, paid }: LandedShare,
+): InventoryLayerReadModel => ({
+  ...layer,
+  landedCostDelta: roundQuantity((layer.landedCostDelta ?? 0) + cost),
+  landedCostPaidDelta: roundQuantity((layer.landedCostPaidDelta ?? layer.landedCostDelta ?? 0) + paid),
+});
+
+/** The mean cost of goods from several layers; the paid one only when it is known of all. */
+export function meanCost(
+  goods: readonly Pick<LayerConsumption, 'quantity' | 'unitCost' | 'grossUnitCost'>[],
+): Partial<Pick<LayerConsumption, 'unitCost' | 'grossUnitCost'>> {
+  const quantity = goods.reduce((sum, slice) => sum + slice.quantity, 0);
+  if (!(quantity > 0)) return {};
+  const mean = (costOf: (slice: (typeof goods)[number]) => number) =>
+    roundQuantity(goods.reduce((sum, slice) => sum + slice.quantity * costOf(slice), 0) / quantity);
+  const paid = goods.every((slice) => slice.grossUnitCost !== undefined);
+  return {
+    unitCost: mean((slice) => slice.unitCost),
+    ...(paid && { grossUnitCost: mean((slice) => slice.grossUnitCost ?? 0) }),
+  };
+}

@@ -1,0 +1,20 @@
+import type { LocationReadModel } from '../../types/locations';
+import { fold } from '../text';
+
+type Labelled = Pick<LocationReadModel, 'name' | 'code'>;
+
+/** "Tienda · T1"; the name alone when the code says the same. */
+export function etiquetaAlmacen(_locations: unknown, location: Labelled | null | undefined) {
+  if (!location) return undefined;
+  const { code, name } = location;
+  return code && fold(code) !== fold(name) ? `${name} · ${code}` : name;
+}
+
+export const etiquetaAlmacenPorId = (
+  locations: readonly LocationReadModel[] | null | undefined,
+  locationId: string | null | undefined,
+) =>
+  etiquetaAlmacen(
+    locations,
+    locations?.find((location) => location.locationId === locationId),
+  );

@@ -1,0 +1,78 @@
+import {
+  buildSupplierStatement,
+  computeSupplierAging,
+  computeSupplierBalances,
+  type PayableRecords,
+} from '../../domain/accounts/payables';
+import { DEFAULT_TIME_ZONE, utcToZonedDay } from '../../domain/calendar';
+import type { CoreContext } from '../../types/context';
+import type { SupplierPaymentReadModel } from '../../types/payables';
+import type { PurchaseReadModel } from '../../types/purchases';
+
+/** The receipts of some orders; years of others would have to be read in vain. */
+export async function receiptsOfOrders(core: CoreContext, tenantId: string, orderIds: Iterable<string | undefined>) {
+  const receipts: PurchaseReadModel[] = [];
+  for (const orderId of new Set(orderIds)) {
+    if (orderId) receipts.push(...(await core.readModelStore.listPurchasesByOrder(tenantId, orderId)));
+  }
+  return receipts;
+}
+
+const advancedReceipts = (core: CoreContext, tenantId: string, payments: readonly SupplierPaymentReadModel[]) =>
+  receiptsOfOrders(
+    core,
+    tenantId,
+    payments.map(({ purchaseOrderId }) => purchaseOrderId),
+  );
+
+/** All that one supplier's account follows from. */
+export async function supplierRecords(
+  core: CoreContext,
+  tenantId: string,
+  supplierId: string,
+): Promise<PayableRecords> {
+  const store = core.readModelStore;
+  const payments = await store.listSupplierPayments(tenantId, supplierId);
+  return {
+    invoices: await store.listSupplierInvoicesBySupplier(tenantId, supplierId),
+    payments,
+    creditEntries: await store.listSupplierCreditEntries(tenantId, supplierId),
+    returns: await store.listSupplierReturns(tenantId),
+    receipts: await advancedReceipts(core, tenantId, payments),
+  };
+}
+
+async function tenantRecords(core: CoreContext, tenantId: string) {
+  const store = core.readModelStore;
+  const payments = await store.listSupplierPayments(tenantId);
+  const records: PayableRecords = {
+    invoices: await store.listSupplierInvoices(tenantId),
+    payments,
+    creditEntries: await store.listSupplierCreditEntries(tenantId),
+    returns: await store.listSupplierReturns(tenantId),
+    receipts: await advancedReceipts(core, tenantId, payments),
+  };
+  const config = await core.tenantConfigStore.getByTenantId(tenantId);
+  return {
+    suppliers: await store.listSuppliers(tenantId, true),
+    records,
+    today: utcToZonedDay(core.clock.nowISO(), config?.timeZone ?? DEFAULT_TIME_ZONE),
+  };
+}
+
+export async function listSupplierBalances(core: CoreContext, tenantId: string) {
+  const { suppliers, records, today } = await tenantRecords(core, tenantId);
+  return computeSupplierBalances(suppliers, records, today);
+}
+
+export async function listSupplierAging(core: CoreContext, tenantId: string) {
+  const { suppliers, records, today } = await tenantRecords(core, tenantId);
+  return computeSupplierAging(suppliers, records, today);
+}
+
+/** Null for a supplier of another business. */
+export async function getSupplierStatement(core: CoreContext, tenantId: string, supplierId: string) {
+  const supplier = await core.readModelStore.getSupplierById(supplierId);
+  if (supplier?.tenantId !== tenantId) return null;
+  return buildSupplierStatement(supplier, await supplierRecords(core, tenantId, supplierId));
+}

@@ -1,0 +1,126 @@
+import { countsBlind } from '../../domain/cash/blind-count';
+import { buildCashMethodBreakdown, expectedCash } from '../../domain/cash/cash-breakdown';
+import { buildCashSessionLedger } from '../../domain/cash/cash-ledger';
+import { hasShiftBalance } from '../../domain/cash/cash-sessions';
+import { DomainError } from '../../domain/domain-error';
+import { requireMinimumRole, roleAtLeast } from '../../domain/roles';
+import { roundMoney } from '../../domain/rounding';
+import type { Actor } from '../../types/actor';
+import type { CashSessionReadModel, MethodAmount, OpenCashSessionOverview } from '../../types/cash';
+import type { CoreContext } from '../../types/context';
+import type { PaymentMethod } from '../../types/tenant-config';
+import { ownRecord } from '../frame';
+import { storedConfig } from '../settings/tenant-config';
+
+export const ownCashSession = async (core: CoreContext, sessionId: string, actor: Actor) =>
+  ownRecord(await core.readModelStore.getCashSessionById(sessionId), actor, 'No se encontró el turno de caja.');
+
+/** All that moved money in a session, read for that session alone. */
+async function sessionRecords(core: CoreContext, session: CashSessionReadModel) {
+  const { tenantId, sessionId, openedAt, closedAt } = session;
+  const store = core.readModelStore;
+  const [sales, movements, collections, supplierPayments, returns] = await Promise.all([
+    store.findSalesByCashSession(tenantId, sessionId),
+    store.listCashMovementsBySession(tenantId, sessionId),
+    store.listCustomerPaymentsByCashSession(tenantId, sessionId),
+    store.listSupplierPaymentsByCashSession(tenantId, sessionId),
+    store.listSaleReturnsBetween(tenantId, openedAt, closedAt),
+  ]);
+  return { sales, movements, collections, supplierPayments, returns };
+}
+
+/** What a session should hold now by method; at its close also what was counted. */
+export async function sessionBreakdown(
+  core: CoreContext,
+  session: CashSessionReadModel,
+  methods: readonly PaymentMethod[],
+  counted?: readonly MethodAmount[],
+) {
+  const ledger = buildCashSessionLedger(session, await sessionRecords(core, session));
+  return buildCashMethodBreakdown(session, methods, ledger, counted);
+}
+
+/** The session's rows as people read them, with the names of its customers and suppliers. */
+export async function getCashSessionLedger(core: CoreContext, query: { actor: Actor; sessionId: string }) {
+  const session = await ownCashSession(core, query.sessionId, query.actor);
+  const records = await sessionRecords(core, session);
+  const { getCustomerById, getSupplierById } = core.readModelStore;
+  const names = new Map([
+    ...(await namesById(records.collections, 'customerId', getCustomerById)),
+    ...(await namesById(records.supplierPayments, 'supplierId', getSupplierById)),
+  ]);
+  return buildCashSessionLedger(session, records, names);
+}
+
+async function namesById<Field extends string>(
+  payments: readonly Record<Field, string>[],
+  field: Field,
+  find: (id: string) => Promise<{ name: string } | null>,
+) {
+  const ids = [...new Set(payments.map((payment) => payment[field]))];
+  const found = await Promise.all(ids.map(async (id) => ({ id, name: (await find(id))?.name })));
+  return found.flatMap(({ id, name }): [string, string][] => (name ? [[id, name]] : []));
+}
+
+/** What the session holds of one method now; 0 for a method that isn't among the given ones. */
+export async function currentMethodBalance(
+  core: CoreContext,
+  session: CashSessionReadModel,
+  methodCode: string,
+  methods: readonly PaymentMethod[],
+) {
+  const breakdown = await sessionBreakdown(core, session, methods);
+  return breakdown.find((row) => row.methodCode === methodCode)?.expectedAmount ?? 0;
+}
+
+/** Nobody below a supervisor takes out more than there is, unless a supervisor allowed it. */
+export async function assertOutflowFits(
+  core: CoreContext,
+  session: CashSessionReadModel,
+  method: PaymentMethod,
+  amount: number,
+  actor: Actor,
+  authorizedBy?: string,
+) {
+  if (authorizedBy || roleAtLeast(actor, 'supervisor') || !hasShiftBalance(method)) return;
+  const config = await storedConfig(core, session.tenantId);
+  const taken = roundMoney(amount);
+  const balance = await currentMethodBalance(core, session, method.code, config.paymentMethods);
+  if (taken <= balance) return;
+  // What would be left tells what is there.
+  const left = countsBlind(actor.role, config) ? 'negativo' : roundMoney(balance - taken);
+  throw new DomainError(
+    `Sacar ${taken} dejaría ${method.label} en ${left}. Necesita autorización de un supervisor.`,
+    'authorization_required',
+  );
+}
+
+/** Later than every close: leaves the open sessions. */
+const NEVER_CLOSED = '9999';
+
+/** The tills that are open now, for whoever answers for them. */
+export async function listOpenCashSessionsOverview(
+  core: CoreContext,
+  { actor }: { actor: Actor },
+): Promise<OpenCashSessionOverview[]> {
+  requireMinimumRole(actor, 'supervisor');
+  const { tenantId } = actor;
+  const config = await core.tenantConfigStore.getByTenantId(tenantId);
+  const sessions = await core.readModelStore.listCashSessionsSince(tenantId, NEVER_CLOSED);
+  return Promise.all(
+    sessions.map(async (session) => {
+      const records = await sessionRecords(core, session);
+      const ledger = buildCashSessionLedger(session, records);
+      const breakdown = buildCashMethodBreakdown(session, config?.paymentMethods ?? [], ledger);
+      const sales = records.sales.filter(({ status }) => status !== 'voided');
+      return {
+        session,
+        breakdown,
+        salesCount: sales.length,
+        salesTotal: roundMoney(breakdown.reduce((sum, { salesTotal }) => sum + salesTotal, 0)),
+        expectedCash: expectedCash(breakdown),
+        ...(sales[0]?.locationId && { locationId: sales[0].locationId }),
+      };
+    }),
+  );
+}

@@ -1,0 +1,102 @@
+import { normalizeAdjustmentPct, normalizePriceListItems } from '../../domain/catalogue/price-lists';
+import { DomainError } from '../../domain/domain-error';
+import { requireMinimumRole } from '../../domain/roles';
+import type { CommandBase } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type {
+  CreatePriceListCommand,
+  PriceListReadModel,
+  SetPriceListActiveCommand,
+  UpdatePriceListCommand,
+} from '../../types/price-lists';
+import { newEvent, ownRecord, record, runCommand } from '../frame';
+
+export const listPriceLists = (core: CoreContext, tenantId: string, includeInactive = false) =>
+  core.readModelStore.listPriceLists(tenantId, includeInactive);
+
+export function createPriceList(core: CoreContext, command: CreatePriceListCommand) {
+  return runCommand(core, 'price-list.create', command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const { tenantId } = command.actor;
+    const code = listCode(command.code);
+    const name = listName(command.name);
+    await refuseTakenCode(core, tenantId, code);
+    const now = core.clock.nowISO();
+    return savePriceList(core, command, 'PriceListCreated', {
+      tenantId,
+      priceListId: core.idGenerator.nextId(),
+      code,
+      name,
+      adjustmentPct: normalizeAdjustmentPct(command.adjustmentPct),
+      items: normalizePriceListItems(command.items),
+      active: true,
+      createdAt: now,
+      updatedAt: now,
+    });
+  });
+}
+
+export function updatePriceList(core: CoreContext, command: UpdatePriceListCommand) {
+  return runCommand(core, 'price-list.update', command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const list = await findPriceList(core, command);
+    const { adjustmentPct, items } = command;
+    const code = command.code === undefined ? list.code : listCode(command.code);
+    if (code !== list.code) await refuseTakenCode(core, list.tenantId, code);
+    return savePriceList(core, command, 'PriceListUpdated', {
+      ...list,
+      code,
+      name: command.name === undefined ? list.name : listName(command.name),
+      adjustmentPct: adjustmentPct === undefined ? list.adjustmentPct : normalizeAdjustmentPct(adjustmentPct),
+      items: items === undefined ? list.items : normalizePriceListItems(items),
+      updatedAt: core.clock.nowISO(),
+    });
+  });
+}
+
+/** Customers of a list that is switched off pay the catalogue's prices. */
+export function setPriceListActive(core: CoreContext, command: SetPriceListActiveCommand) {
+  return runCommand(core, 'price-list.set-active', command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const list = await findPriceList(core, command);
+    const { active } = command;
+    const type = active ? 'PriceListActivated' : 'PriceListDeactivated';
+    return savePriceList(core, command, type, { ...list, active, updatedAt: core.clock.nowISO() });
+  });
+}
+
+const findPriceList = async (core: CoreContext, { actor, priceListId }: CommandBase & { priceListId: string }) =>
+  ownRecord(await core.readModelStore.getPriceListById(priceListId), actor, 'Lista de precios no encontrada.');
+
+function listCode(given: string) {
+  const code = given.trim().toUpperCase();
+  if (!code) throw new DomainError('La lista de precios necesita un código.');
+  return code;
+}
+
+function listName(given: string) {
+  const name = given.trim();
+  if (!name) throw new DomainError('La lista de precios necesita un nombre.');
+  return name;
+}
+
+async function refuseTakenCode(core: CoreContext, tenantId: string, code: string) {
+  if (await core.readModelStore.getPriceListByCode(tenantId, code)) {
+    throw new DomainError(`Ya existe una lista de precios con el código "${code}".`);
+  }
+}
+
+type PriceListEvent = 'PriceListCreated' | 'PriceListUpdated' | 'PriceListActivated' | 'PriceListDeactivated';
+
+async function savePriceList(core: CoreContext, command: CommandBase, type: PriceListEvent, list: PriceListReadModel) {
+  const { priceListId, code, name, adjustmentPct, items } = list;
+  const switched = type === 'PriceListActivated' || type === 'PriceListDeactivated';
+  const event = newEvent(core, command, {
+    aggregateId: priceListId,
+    aggregateType: 'price_list',
+    type,
+    payload: switched ? { priceListId } : { priceListId, code, name, adjustmentPct, items },
+  });
+  await record(core, [event], () => core.readModelStore.savePriceList(list));
+  return list;
+}

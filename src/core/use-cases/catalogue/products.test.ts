@@ -1,0 +1,182 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { createTestShop, type TestShop } from '../../testing/shop';
+import type { CatalogueUpdate, CreateProduct, UpdateProduct } from '../../types/products';
+import { addAttributeValue, deactivateAttribute, defineAttribute } from './attributes';
+import { createCategory, deactivateCategory } from './categories';
+import {
+  activateProduct,
+  createProduct,
+  deactivateProduct,
+  findProductBySku,
+  listCatalogue,
+  listProducts,
+  updateProduct,
+} from './products';
+
+let shop: TestShop;
+beforeEach(async () => {
+  shop = await createTestShop({ config: { categoryCodeGeneration: 'auto' } });
+});
+
+const create = (changes: Partial<CreateProduct> = {}, role: 'cashier' | 'supervisor' = 'supervisor') =>
+  createProduct(shop, {
+    ...shop.as(role),
+    name: 'Agua',
+    baseUnitCode: 'unit',
+    taxAffectation: 'gravado',
+    salePrice: 2.5,
+    ...changes,
+  });
+const update = (productId: string, changes: Partial<UpdateProduct>) =>
+  updateProduct(shop, { ...shop.as('supervisor'), productId, ...changes });
+const pending = async () => (await shop.adapters.syncOutboxStore.listPending(50)).map(({ type }) => type);
+
+describe('creating a product', () => {
+  test('stores it, logs it and sends it to the other terminals', async () => {
+    const product = await create({ sku: ' ab-1 ', gtin: '775' });
+    expect(await findProductBySku(shop, shop.tenantId, 'AB-1')).toEqual(JSON.parse(JSON.stringify(product)));
+    const [event] = await shop.eventStore.listByAggregate(product.productId);
+    expect(event).toMatchObject({
+      type: 'ProductCreated',
+      aggregateType: 'product',
+      payload: { sku: 'AB-1', gtin: '775', baseUnitCode: 'unit', presentations: [{ salePrice: 2.5 }], attributes: [] },
+    });
+    expect(event?.payload).not.toHaveProperty('createdAt');
+    expect(await pending()).toEqual(['ProductCreated']);
+  });
+
+  test('makes a SKU of the id, longer while the short one is taken', async () => {
+    const ids = ['lq3v9x2a-7k1m0pz4', 'event-1', 'lq3v9x2b-00000000', 'event-2'];
+    shop.idGenerator = { nextId: () => ids.shift() ?? 'none-left' };
+    expect([(await create()).sku, (await create()).sku]).toEqual(['P-LQ3V9X', 'P-LQ3V9X2B']);
+  });
+
+  test('refuses a SKU that even an inactive product holds, as typed', async () => {
+    const { productId } = await create({ sku: 'AB-1' });
+    await deactivateProduct(shop, { ...shop.as('supervisor'), productId });
+    await expect(create({ sku: ' ab-1 ' })).rejects.toThrow('Ya existe un producto con el SKU "ab-1".');
+  });
+
+  test('takes a supervisor, but a cashier where the shop only invoices', async () => {
+    await expect(create({}, 'cashier')).rejects.toThrow('Se necesita un supervisor.');
+    await shop.configure({ operationMode: 'invoicing_only' });
+    const { productId } = await create({}, 'cashier');
+    await expect(updateProduct(shop, { ...shop.as('cashier'), productId, name: 'Otra' })).rejects.toThrow(
+      'Se necesita un supervisor.',
+    );
+  });
+
+  test('leaves nothing behind when the queue to the other terminals fails', async () => {
+    shop.syncQueue = { ...shop.syncQueue, enqueue: () => Promise.reject(new Error('disk full')) };
+    await expect(create()).rejects.toThrow('disk full');
+    expect(await listProducts(shop, shop.tenantId, true)).toEqual([]);
+  });
+});
+
+describe('barcodes', () => {
+  const taken = 'El código 775 ya es de «Agua». Un código de barras solo puede estar en un producto.';
+
+  test('belong to one active product; those of an inactive one are free', async () => {
+    const agua = await create({
+      presentations: [{ unitCode: 'box', conversionFactor: 12, salePrice: 20, gtin: '775' }],
+    });
+    const soda = await create({ name: 'Soda' });
+    await expect(create({ extraGtins: ['775'] })).rejects.toThrow(taken);
+    await expect(update(soda.productId, { gtin: '775' })).rejects.toThrow(taken);
+    await deactivateProduct(shop, { ...shop.as('supervisor'), productId: agua.productId });
+    expect(await update(soda.productId, { gtin: '775' })).toMatchObject({ gtin: '775' });
+    expect(await activateProduct(shop, { ...shop.as('supervisor'), productId: agua.productId })).toMatchObject({
+      active: true,
+    });
+    // Both hold the code now; neither is kept from changing its price.
+    expect(await update(soda.productId, { salePrice: 3 })).toMatchObject({ presentations: [{ salePrice: 3 }] });
+  });
+});
+
+describe('category and attributes', () => {
+  const define = (code: string, changes = {}) =>
+    defineAttribute(shop, {
+      ...shop.as('supervisor'),
+      code,
+      name: code,
+      dataType: 'text',
+      appliesToAll: true,
+      ...changes,
+    });
+
+  test('an inactive or foreign category is refused', async () => {
+    const { categoryId } = await createCategory(shop, { ...shop.as('supervisor'), name: 'Bebidas' });
+    await deactivateCategory(shop, { ...shop.as('supervisor'), categoryId });
+    await expect(create({ categoryId })).rejects.toThrow('No se le asigna una categoría inactiva a un producto.');
+    await expect(create({ categoryId: 'none' })).rejects.toThrow('No se encontró la categoría.');
+  });
+
+  test('without category only the attributes for all products remain', async () => {
+    const { categoryId } = await createCategory(shop, { ...shop.as('supervisor'), name: 'Bebidas' });
+    const gas = await define('gas', { appliesToAll: false, appliesToCategoryIds: [categoryId] });
+    const attributes = [{ attributeId: gas.attributeId, value: 'Con gas' }];
+    const { productId } = await create({ categoryId, attributes });
+    await expect(update(productId, { categoryId: '', attributes })).rejects.toThrow('no existe o no aplica');
+    const changed = await update(productId, { categoryId: '', attributes: [] });
+    expect(changed).toMatchObject({ attributes: [] });
+    expect(changed.categoryId).toBeUndefined();
+  });
+
+  test('the value of an attribute that is switched off survives an update, sent or not', async () => {
+    const brand = await define('marca', { dataType: 'list' });
+    const { values } = await addAttributeValue(shop, {
+      ...shop.as('supervisor'),
+      attributeId: brand.attributeId,
+      value: 'Inca',
+    });
+    const { attributeId } = brand;
+    const sent = [{ attributeId, valueId: values[0]?.valueId }];
+    const { productId, attributes } = await create({ attributes: sent });
+    await deactivateAttribute(shop, { ...shop.as('supervisor'), attributeId });
+    expect((await update(productId, { attributes: [] })).attributes).toEqual(attributes);
+    expect((await update(productId, { attributes: sent })).attributes).toEqual(attributes);
+  });
+});
+
+describe('the catalogue that every till keeps', () => {
+  const read = (since?: number) => listCatalogue(shop, shop.tenantId, since);
+  const namesOf = ({ products }: CatalogueUpdate) => products.map(({ name }) => name);
+
+  test('tells only the products that changed since an earlier answer', async () => {
+    const { productId } = await create();
+    await create({ name: 'Soda' });
+    const all = await read();
+    expect([all.complete, namesOf(all)]).toEqual([true, ['Agua', 'Soda']]);
+    expect(await read(all.revision)).toEqual({ revision: all.revision, complete: false, products: [] });
+
+    await update(productId, { salePrice: 3 });
+    await deactivateProduct(shop, { ...shop.as('supervisor'), productId });
+    await expect(create({ name: ' ' })).rejects.toThrow('Falta Product name.');
+    const changes = await read(all.revision);
+    expect(changes).toMatchObject({ complete: false, products: [{ productId, active: false }] });
+    // Another company in the same file has nothing to do with it.
+    expect((await listCatalogue(shop, 'other', all.revision)).products).toEqual([]);
+    // A revision of another run of the program
+    expect((await read(changes.revision + 100)).complete).toBe(true);
+  });
+
+  test('waits for the running command and never shows what it takes back', async () => {
+    const { productId } = await create();
+    const { revision } = await read();
+    const command = shop.transactionManager.runInTransaction(async () => {
+      await update(productId, { name: 'Vino' });
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      throw new Error('refused');
+    });
+    const during = read(revision);
+    await expect(command).rejects.toThrow('refused');
+    expect(namesOf(await during)).toEqual(['Agua']);
+  });
+
+  test('is read whole once a company was erased', async () => {
+    await create();
+    const { revision } = await read();
+    await shop.adapters.eraseCompany(shop.tenantId);
+    expect(await read(revision)).toMatchObject({ complete: true, products: [] });
+  });
+});

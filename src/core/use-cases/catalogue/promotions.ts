@@ -1,0 +1,241 @@
+import { addDays } from '../../domain/calendar';
+import { assertPromotionValid, promotionUsage, withUnitsSold } from '../../domain/catalogue/promotions';
+import { requireMinimumRole } from '../../domain/roles';
+import { roundMoney, roundQuantity } from '../../domain/rounding';
+import { newestFirst } from '../../domain/text';
+import type { CommandBase } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type {
+  CreatePromotionCommand,
+  PromotionFields,
+  PromotionReadModel,
+  PromotionReportPeriod,
+  PromotionReportRow,
+  PromotionSaleRow,
+  PromotionUsageLine,
+  SetPromotionActiveCommand,
+  UpdatePromotionCommand,
+} from '../../types/promotions';
+import type { ReadModelStore } from '../../types/read-model-store';
+import type { SaleReturnLine } from '../../types/returns';
+import type { SaleLine } from '../../types/sales';
+import { newEvent, ownRecord, record, runCommand } from '../frame';
+
+export const listPromotions = (core: CoreContext, tenantId: string, includeInactive = false) =>
+  core.readModelStore.listPromotions(tenantId, includeInactive);
+
+export function createPromotion(core: CoreContext, command: CreatePromotionCommand) {
+  return runCommand(core, 'promotion.create', command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const now = core.clock.nowISO();
+    const blank: PromotionReadModel = {
+      tenantId: command.actor.tenantId,
+      promotionId: core.idGenerator.nextId(),
+      name: '',
+      active: true,
+      startsAt: '',
+      endsAt: '',
+      scope: 'all',
+      productIds: [],
+      categoryIds: [],
+      locationIds: [],
+      benefit: 'percent',
+      value: 0,
+      unitsUsed: 0,
+      createdAt: now,
+      updatedAt: now,
+    };
+    return savePromotion(core, command, 'PromotionCreated', withFields(blank, command));
+  });
+}
+
+export function updatePromotion(core: CoreContext, command: UpdatePromotionCommand) {
+  return runCommand(core, 'promotion.update', command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const changed = withFields(await findPromotion(core, command), command);
+    return savePromotion(core, command, 'PromotionUpdated', { ...changed, updatedAt: core.clock.nowISO() });
+  });
+}
+
+export function setPromotionActive(core: CoreContext, command: SetPromotionActiveCommand) {
+  return runCommand(core, 'promotion.set-active', command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const promotion = await findPromotion(core, command);
+    const { active } = command;
+    const type = active ? 'PromotionActivated' : 'PromotionDeactivated';
+    return savePromotion(core, command, type, { ...promotion, active, updatedAt: core.clock.nowISO() });
+  });
+}
+
+const findPromotion = async (core: CoreContext, { actor, promotionId }: CommandBase & { promotionId: string }) =>
+  ownRecord(await core.readModelStore.getPromotionById(promotionId), actor, 'Promoción no encontrada.');
+
+async function savePromotion(core: CoreContext, command: CommandBase, type: string, promotion: PromotionReadModel) {
+  const event = newEvent(core, command, {
+    aggregateId: promotion.promotionId,
+    aggregateType: 'promotion',
+    type,
+    payload: promotion,
+  });
+  await record(core, [event], () => core.readModelStore.savePromotion(promotion));
+  return promotion;
+}
+
+/** The promotion with what a command carries of it, each list kept only where it means something. */
+function withFields(stored: PromotionReadModel, given: Partial<PromotionFields>): PromotionReadModel {
+  const benefit = given.benefit ?? stored.benefit;
+  const customerScope = given.customerScope ?? stored.customerScope;
+  const bundleItems = benefit === 'bundle_price' ? (given.bundleItems ?? stored.bundleItems ?? []) : undefined;
+  const changed: PromotionReadModel = {
+    ...stored,
+    name: (given.name ?? stored.name).trim(),
+    startsAt: given.startsAt ?? stored.startsAt,
+    endsAt: given.endsAt ?? stored.endsAt,
+    weekdays: given.weekdays ?? stored.weekdays,
+    startTime: condition(given.startTime, stored.startTime),
+    endTime: condition(given.endTime, stored.endTime),
+    scope: bundleItems ? 'products' : (given.scope ?? stored.scope),
+    productIds: bundleItems
+      ? [...new Set(bundleItems.map(({ productId }) => productId))]
+      : (given.productIds ?? stored.productIds),
+    categoryIds: given.categoryIds ?? stored.categoryIds,
+    locationIds: given.locationIds ?? stored.locationIds,
+    benefit,
+    value: given.value ?? stored.value,
+    fixedPriceFactor: given.fixedPriceFactor ?? stored.fixedPriceFactor,
+    bundleItems,
+    minQuantity: condition(given.minQuantity, stored.minQuantity),
+    minOrderTotal: condition(given.minOrderTotal, stored.minOrderTotal),
+    // The editor sends the cap every time; without a value there is none.
+    maxUnits: 'maxUnits' in given ? (given.maxUnits ?? undefined) : stored.maxUnits,
+    priority: given.priority ?? stored.priority,
+    customerScope,
+    priceListIds: customerScope === 'with_list' ? (given.priceListIds ?? stored.priceListIds) : undefined,
+  };
+  assertPromotionValid(changed);
+  return {
+    ...changed,
+    productIds: changed.scope === 'products' ? changed.productIds : [],
+    categoryIds: changed.scope === 'category' ? changed.categoryIds : [],
+  };
+}
+
+/** A condition that the command leaves out stays; `null` takes it off. */
+const condition = <Value>(given: Value | null | undefined, stored: Value | undefined) =>
+  given === null ? undefined : (given ?? stored);
+
+/** What each promotion sold in a period and what it gave away, the most expensive first. */
+export async function buildPromotionReport(
+  core: CoreContext,
+  tenantId: string,
+  { fromISO, toISO }: PromotionReportPeriod,
+): Promise<PromotionReportRow[]> {
+  const store = core.readModelStore;
+  // The store leaves out its upper bound, the period includes it: ask up to just after it.
+  const sales = await store.listSalesWithPromotion(tenantId, fromISO, `${toISO} `);
+  const names = new Map(
+    (await store.listPromotions(tenantId, true)).map(({ promotionId, name }) => [promotionId, name]),
+  );
+
+  const groups = new Map<string, { sales: Set<string>; units: number; discount: number; revenue: number }>();
+  for (const sale of sales) {
+    if (sale.status !== 'paid') continue;
+    for (const { promotionId, promotionDiscount, quantity, lineTotal } of sale.items) {
+      if (!promotionId || !promotionDiscount) continue;
+      const group = groups.get(promotionId) ?? { sales: new Set(), units: 0, discount: 0, revenue: 0 };
+      groups.set(promotionId, group);
+      group.sales.add(sale.saleId);
+      group.units += quantity;
+      group.discount += promotionDiscount * quantity;
+      group.revenue += lineTotal;
+    }
+  }
+  return [...groups]
+    .map(([promotionId, group]) => ({
+      promotionId,
+      name: names.get(promotionId) ?? 'Promoción eliminada',
+      sales: group.sales.size,
+      units: roundQuantity(group.units),
+      discountTotal: roundMoney(group.discount),
+      revenue: roundMoney(group.revenue),
+    }))
+    .sort((a, b) => b.discountTotal - a.discountTotal);
+}
+
+/**
+ * Every line sold under a promotion and every return of one, the latest first. The units covered add up to the
+ * promotion's counter, so held sales are in and voided ones are out.
+ */
+export async function listPromotionSales(
+  core: CoreContext,
+  tenantId: string,
+  promotionId: string,
+): Promise<PromotionSaleRow[]> {
+  const store = core.readModelStore;
+  const promotion = await store.getPromotionById(promotionId);
+  if (promotion?.tenantId !== tenantId) return [];
+  // Another till's clock may run behind the one that created the promotion.
+  const since = addDays(promotion.createdAt.slice(0, 10), -1);
+  const sales = new Map(
+    (await store.listSalesWithPromotion(tenantId, since))
+      .filter((sale) => sale.status !== 'voided' && sale.items.some((line) => line.promotionId === promotionId))
+      .map((sale) => [sale.saleId, sale]),
+  );
+  if (sales.size === 0) return [];
+
+  const rows = [...sales.values()].flatMap(({ saleId, createdAt, documentNumber, items }) =>
+    items
+      .filter((line) => line.promotionId === promotionId)
+      .map((line) => ({ saleId, date: createdAt, documentNumber, ...soldUnder(line) })),
+  );
+  for (const saleReturn of await store.listSaleReturnsBetween(tenantId, since)) {
+    const sale = sales.get(saleReturn.originalSaleId);
+    for (const returned of saleReturn.items) {
+      const line = sale?.items[returned.saleLineIndex];
+      if (!sale || line?.promotionId !== promotionId) continue;
+      const { createdAt: date, documentNumber } = saleReturn;
+      rows.push({ saleId: sale.saleId, date, documentNumber, ...broughtBack(returned, line) });
+    }
+  }
+  return rows.sort(newestFirst('date'));
+}
+
+type UnitsMoved = Omit<PromotionSaleRow, 'saleId' | 'date' | 'documentNumber'>;
+
+/** Quantities in base units, as the cap counts them. */
+function soldUnder(line: SaleLine): UnitsMoved {
+  const { listUnitPrice = line.unitPrice, promotionDiscount = 0, promotionLineAmount, lineTotal } = line;
+  const quantity = roundQuantity(line.quantity * line.conversionFactor);
+  const covered = line.promotionCoveredQuantity ?? quantity;
+  const fullPriced = ((quantity - covered) / line.conversionFactor) * (listUnitPrice + promotionDiscount);
+  const part = promotionLineAmount ? 1 - fullPriced / promotionLineAmount : 1;
+  const promoAmount = roundMoney(lineTotal * part);
+  return { quantity, coveredQuantity: covered, promoUnitPrice: roundMoney(promoAmount / covered), promoAmount };
+}
+
+/** A return gives back all its units, also those that the cap had left at the full price. */
+function broughtBack({ quantity: returned, lineTotal }: SaleReturnLine, { conversionFactor }: SaleLine): UnitsMoved {
+  const quantity = roundQuantity(returned * conversionFactor);
+  return {
+    quantity,
+    coveredQuantity: -quantity,
+    promoUnitPrice: roundMoney(lineTotal / quantity),
+    promoAmount: -lineTotal,
+    isReturn: true,
+  };
+}
+
+/** Sales take units from the caps of their promotions; what is changed, voided or brought back returns them. */
+export async function moveUsedPromotionUnits(
+  store: Pick<ReadModelStore, 'getPromotionById' | 'savePromotion'>,
+  lines: readonly PromotionUsageLine[],
+  sign: 1 | -1,
+  nowISO: string,
+) {
+  for (const [promotionId, units] of promotionUsage(lines)) {
+    const promotion = await store.getPromotionById(promotionId);
+    if (promotion?.maxUnits) {
+      await store.savePromotion({ ...withUnitsSold(promotion, sign * units), updatedAt: nowISO });
+    }
+  }
+}

@@ -1,0 +1,50 @@
+import { utcToZonedDay } from '../../domain/calendar';
+import { formatFiscalNumber } from '../../domain/document-numbers';
+import { normalizarDepositoDetraccion } from '../../domain/documents/detraccion';
+import { DomainError } from '../../domain/domain-error';
+import { requireMinimumRole } from '../../domain/roles';
+import type { CoreContext } from '../../types/context';
+import type { DepositoDetraccion, DetraccionRow } from '../../types/fiscal';
+import type { RegistrarDepositoDetraccionCommand } from '../../types/sale-commands';
+import { ownRecord, runCommand } from '../frame';
+import { recordSale } from '../sales/sale-records';
+
+/** The buyer has deposited the detracción of a factura; a later receipt takes the place of the first. */
+export function registrarDepositoDetraccion(core: CoreContext, command: RegistrarDepositoDetraccionCommand) {
+  return runCommand(core, 'sale.detraction_deposit', command, async () => {
+    const { actor, saleId, constancia, fecha } = command;
+    requireMinimumRole(actor, 'cashier', 'register detraction deposit');
+    const sale = ownRecord(await core.readModelStore.getSaleById(saleId), actor, 'No se encontró la venta.');
+    if (!sale.detraction) throw new DomainError('Esta venta no tiene detracción.');
+    if (sale.status === 'voided') throw new DomainError('La venta está anulada.');
+    const now = core.clock.nowISO();
+    const config = await core.tenantConfigStore.getByTenantId(actor.tenantId);
+    const deposito: DepositoDetraccion = {
+      ...normalizarDepositoDetraccion({ constancia, fecha }, utcToZonedDay(now, config?.timeZone)),
+      registradoPor: actor.userId,
+      registradoEn: now,
+    };
+    const changed = { ...sale, detraction: { ...sale.detraction, deposito } };
+    return recordSale(core, command, changed, 'SaleDetractionDeposited', { saleId, deposito });
+  });
+}
+
+/** Every factura with detracción, the newest first. */
+export async function listarDetracciones(core: CoreContext, tenantId: string): Promise<DetraccionRow[]> {
+  const sales = await core.readModelStore.listSalesWithDetraction(tenantId);
+  return sales.flatMap(
+    ({ saleId, status, createdAt, fiscal, documentNumber, orderNumber, customerSnapshot, totals, detraction }) =>
+      detraction && status !== 'voided'
+        ? {
+            saleId,
+            fecha: createdAt,
+            documento:
+              fiscal?.serie && fiscal.numero ? formatFiscalNumber(fiscal) : (documentNumber ?? orderNumber ?? saleId),
+            cliente: customerSnapshot?.name ?? '—',
+            ...(customerSnapshot?.docNumber && { clienteDoc: customerSnapshot.docNumber }),
+            total: totals.total,
+            detraction,
+          }
+        : [],
+  );
+}

@@ -1,0 +1,184 @@
+import { returnReference } from '../../domain/cash/cash-ledger';
+import { hasShiftBalance } from '../../domain/cash/cash-sessions';
+import { motivoDelDocumento, refundsOf } from '../../domain/documents/sale-returns';
+import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
+import { DomainError } from '../../domain/domain-error';
+import { requireMinimumRole, roleAtLeast } from '../../domain/roles';
+import { roundMoney, roundQuantity } from '../../domain/rounding';
+import { totalsOf } from '../../domain/sales/sale-model';
+import { isInvoicingOnly } from '../../domain/settings/operation-mode';
+import type { Actor } from '../../types/actor';
+import type { MethodAmount } from '../../types/cash';
+import type { CoreContext } from '../../types/context';
+import type { DomainEvent } from '../../types/events';
+import type { DevolverVentaCommand, SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
+import type { SaleReadModel } from '../../types/sales';
+import type { TenantConfig } from '../../types/tenant-config';
+import { buildCashMovement } from '../cash/cash-movements';
+import { moveUsedPromotionUnits } from '../catalogue/promotions';
+import { asignarNumeroNotaCredito, emitDocumentNumber } from '../document-numbers';
+import { newEvent, record, runCommand } from '../frame';
+import { findSale, lockSale } from '../sales/sale-records';
+import { coverWaitingSales } from '../sales/waiting-sales';
+import { stockMovementEvent } from '../stock/stock-movements';
+import { takeGoodsBack } from './returned-goods';
+import { buildStoreCreditMovement, generateVoucherCode } from './store-credit';
+
+const DAY_MS = 86_400_000;
+
+type Config = TenantConfig | null;
+
+/** Takes goods of a paid sale back and hands out their credit. The sale itself stays as it is. */
+export function devolverVenta(core: CoreContext, command: DevolverVentaCommand): Promise<SaleReturnReadModel> {
+  return runCommand(core, 'sale.return', command, async () => {
+    const { actor, terminalId, terminalSeries, saleId, lines } = command;
+    const { tenantId } = actor;
+    const store = core.readModelStore;
+    requireMinimumRole(actor, 'supervisor', 'return sale');
+    if (lines.length === 0) throw new DomainError('La devolución necesita al menos una línea.');
+    const sale = await findSale(core, actor, saleId);
+    if (sale.status !== 'paid') throw new DomainError('Solo se devuelve una venta cobrada.');
+    const config = await core.tenantConfigStore.getByTenantId(tenantId);
+    assertWithinWindow(core, actor, sale, config);
+    await lockSale(core, actor, saleId);
+
+    const returnId = core.idGenerator.nextId();
+    const { items, entries } = await takeGoodsBack(core, command, sale, config, returnId);
+    const totals = totalsOf(items);
+    assertApproved(actor, totals.total, config);
+    const refunds = refundsToHandOut(command, totals.total);
+    const restockCost = roundQuantity(
+      items.reduce((sum, { restockUnitCost, baseQuantity }) => sum + restockUnitCost * baseQuantity, 0),
+    );
+
+    const creditKept = refunds.find(({ methodCode }) => methodCode === STORE_CREDIT_METHOD)?.amount ?? 0;
+    const storeCreditVoucher = creditKept > 0 && !sale.customerId ? generateVoucherCode(core) : undefined;
+    const number = await emitDocumentNumber(core, tenantId, 'return', terminalSeries);
+    const numbered = await asignarNumeroNotaCredito(core, tenantId, terminalId, sale.fiscal);
+    const reasonCode = motivoDelDocumento(items);
+    const saleReturn: SaleReturnReadModel = {
+      tenantId,
+      returnId,
+      originalSaleId: saleId,
+      terminalId,
+      locationId: sale.locationId,
+      cashierId: actor.userId,
+      createdAt: core.clock.nowISO(),
+      ...(command.reason && { reason: command.reason }),
+      ...(reasonCode && { reasonCode }),
+      items,
+      totals,
+      ...(refunds.length > 0 && { refunds }),
+      ...(command.restockingFee !== undefined && { restockingFee: roundMoney(command.restockingFee) }),
+      restockCost,
+      documentNumber: number.number,
+      ...(numbered && { fiscal: numbered.fiscal }),
+      ...(storeCreditVoucher && { storeCreditVoucher }),
+      ...(command.aplicadoAVenta && { aplicadoAVenta: command.aplicadoAVenta }),
+    };
+    const created = newEvent(core, command, {
+      aggregateId: returnId,
+      aggregateType: 'sale_return',
+      type: 'SaleReturnCreated',
+      payload: { saleReturn, documentSeq: number.sequence, ...(numbered && { fiscalSeq: numbered.secuencia }) },
+    });
+
+    const note = [returnReference(saleReturn), sale.documentNumber && `venta ${sale.documentNumber}`]
+      .filter(Boolean)
+      .join(' · ');
+    const cash = await refundsFromTill(core, command, refunds, config, note);
+    const ownerId = sale.customerId ?? storeCreditVoucher;
+    const issued =
+      creditKept > 0 && ownerId
+        ? buildStoreCreditMovement(core, command, {
+            customerId: ownerId,
+            voucherCode: storeCreditVoucher,
+            type: 'issued',
+            amount: creditKept,
+            saleReturnId: returnId,
+            note,
+          })
+        : undefined;
+    const events: DomainEvent[] = [
+      created,
+      ...entries.map((entry) => stockMovementEvent(core, command, entry)),
+      ...cash.map(({ event }) => event),
+      ...(issued ? [issued.event] : []),
+    ];
+    await record(core, events, async () => {
+      await moveUsedPromotionUnits(store, promotionLines(sale, items), -1, saleReturn.createdAt);
+      await store.saveSaleReturn(saleReturn);
+      for (const { movement } of cash) await store.saveCashMovement(movement);
+      if (issued) await store.saveStoreCreditMovement(issued.movement);
+    });
+    await coverWaitingSales(core, command, sale.locationId, entries);
+    return saleReturn;
+  });
+}
+
+function assertWithinWindow(core: CoreContext, actor: Actor, { createdAt }: SaleReadModel, config: Config) {
+  const days = config?.returnWindowDays ?? 0;
+  if (days <= 0 || roleAtLeast(actor, 'admin')) return;
+  if ((Date.parse(core.clock.nowISO()) - Date.parse(createdAt)) / DAY_MS > days) {
+    throw new DomainError(`El plazo de devolución (${days} días) venció — un administrador puede autorizarla.`);
+  }
+}
+
+function assertApproved(actor: Actor, total: number, config: Config) {
+  const threshold = config?.returnApprovalThreshold ?? 0;
+  if (threshold <= 0 || total <= threshold || roleAtLeast(actor, 'admin')) return;
+  throw new DomainError(
+    `La devolución (${total.toFixed(2)}) supera el umbral de aprobación (${threshold.toFixed(2)}) — requiere autorización de un administrador.`,
+  );
+}
+
+/** How the customer gets the credit; what a declared fee doesn't keep is handed out to the cent. */
+function refundsToHandOut(command: DevolverVentaCommand, total: number): MethodAmount[] {
+  const given = [...(command.refunds ?? []), ...(command.refund ? [command.refund] : [])];
+  if (given.some(({ amount }) => !(amount >= 0))) throw new DomainError('El reembolso no puede ser negativo.');
+  const refunds = refundsOf(command)
+    .map(({ methodCode, amount }) => ({ methodCode, amount: roundMoney(amount) }))
+    .filter(({ amount }) => amount > 0);
+  const refunded = roundMoney(refunds.reduce((sum, { amount }) => sum + amount, 0));
+  if (refunded > total) throw new DomainError('El reembolso no puede superar el crédito de la devolución.');
+  if (command.restockingFee !== undefined) {
+    const fee = roundMoney(command.restockingFee);
+    if (!(fee >= 0)) throw new DomainError('El cargo por reposición no puede ser negativo.');
+    if (roundMoney(refunded + fee) !== total) {
+      throw new DomainError(
+        `El reembolso (${refunded.toFixed(2)}) más el cargo (${fee.toFixed(2)}) tienen que sumar el crédito de la devolución (${total.toFixed(2)}).`,
+      );
+    }
+  }
+  if (new Set(refunds.map(({ methodCode }) => methodCode)).size < refunds.length) {
+    throw new DomainError('Hay un medio de reembolso repetido.');
+  }
+  return refunds;
+}
+
+/** Money that leaves this terminal's open shift. The ledger knows these movements again by their reason. */
+async function refundsFromTill(
+  core: CoreContext,
+  command: DevolverVentaCommand,
+  refunds: readonly MethodAmount[],
+  config: Config,
+  reason: string,
+) {
+  const { actor, terminalId } = command;
+  const ofShift = new Set(config?.paymentMethods.filter(hasShiftBalance).map(({ code }) => code));
+  const paidOut = isInvoicingOnly(config) ? [] : refunds.filter(({ methodCode }) => ofShift.has(methodCode));
+  if (paidOut.length === 0) return [];
+  const session = await core.readModelStore.findOpenCashSessionByTerminal(actor.tenantId, terminalId);
+  if (!session) throw new DomainError('Para devolver por un medio del turno hay que abrir la caja primero.');
+  return paidOut.map(({ methodCode, amount }) =>
+    buildCashMovement(core, command, session.sessionId, { type: 'out', amount, reason, methodCode }),
+  );
+}
+
+/** Units under a promotion can be sold under it again. */
+const promotionLines = ({ items }: SaleReadModel, returned: readonly SaleReturnLine[]) =>
+  returned.map(({ saleLineIndex, quantity }) => ({
+    promotionId: items[saleLineIndex]?.promotionId,
+    quantity,
+    conversionFactor: items[saleLineIndex]?.conversionFactor,
+  }));

@@ -1,0 +1,42 @@
+import type { CoreContext } from '../../types/context';
+import type { QuickPurchase, RecordQuickPurchase } from '../../types/supplier-invoices';
+import { ownRecord, runCommand } from '../frame';
+import { recordIncompleteReceipt } from './receipts';
+import { assertInvoiceIdentityFree, createSupplierInvoice } from './supplier-invoices';
+
+/** Goods that come with their invoice: one step for the receipt, the invoice and the final costs. */
+export function recordQuickPurchase(core: CoreContext, command: RecordQuickPurchase): Promise<QuickPurchase> {
+  return runCommand(core, 'purchase.quick', command, async () => {
+    const { actor, terminalId, terminalSeries, locationId, supplierId, supplierName, purchaseOrderId, lines } = command;
+    const { serie, correlativo, documentType } = command.invoice;
+    const supplier = ownRecord(
+      await core.readModelStore.getSupplierById(supplierId),
+      actor,
+      'Proveedor no encontrado para este negocio.',
+    );
+    const identity = { serie: serie?.trim() ?? '', correlativo: correlativo?.trim() ?? '' };
+    await assertInvoiceIdentityFree(core, { tenantId: actor.tenantId, supplierId, ...identity }, supplier.name);
+    const received = await recordIncompleteReceipt(core, {
+      actor,
+      terminalId,
+      terminalSeries,
+      locationId,
+      supplierId,
+      supplierName,
+      purchaseOrderId,
+      documentType,
+      documentNumber: serie && correlativo ? `${serie}-${correlativo}` : undefined,
+      lines,
+    });
+    const { purchaseId } = received;
+    const invoice = await createSupplierInvoice(core, {
+      ...command.invoice,
+      operationId: undefined,
+      actor,
+      terminalId,
+      supplierId,
+      receiptIds: [purchaseId],
+    });
+    return { receipt: (await core.readModelStore.getPurchaseById(purchaseId)) ?? received, invoice };
+  });
+}

@@ -1,0 +1,249 @@
+import { DomainError } from '../../domain/domain-error';
+import { grossUnitCostOf } from '../../domain/purchasing/purchase-lines';
+import {
+  almacenDeLinea,
+  purchaseLineAt,
+  updatePurchaseItemCostModel,
+  updatePurchaseItemQuantityModel,
+} from '../../domain/purchasing/purchases';
+import { optionalText } from '../../domain/required-text';
+import { requireMinimumRole } from '../../domain/roles';
+import { type RecostedLayer, soldByLayer } from '../../domain/stock/late-costs';
+import { takeQuantity } from '../../domain/stock/stock-layers';
+import type { CommandBase } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type {
+  AddIncompleteReceiptItem,
+  AdjustReceiptLineQuantity,
+  PurchaseItem,
+  PurchaseReadModel,
+  UpdateReceivedItemCost,
+} from '../../types/purchases';
+import type { InventoryLayerReadModel, StockMovementResult } from '../../types/stock';
+import { ownRecord, runCommand } from '../frame';
+import { coverWaitingSales } from '../sales/waiting-sales';
+import { bookLateCosts, saveLateCosts } from '../stock/late-costs';
+import { announceStockMovements, recordStockMovement } from '../stock/stock-movements';
+import { ownPurchase, savePurchase } from './purchase-records';
+import { addPurchaseItem, receivedItem, receivedProduct } from './purchases';
+import { enterReceivedLine, sourceLineIdOf } from './receipt-stock';
+
+/** A received line gets the cost that its invoice tells, and with it the stock and what was already sold. */
+export function updateReceivedPurchaseItemCost(core: CoreContext, command: UpdateReceivedItemCost) {
+  return runCommand(core, 'purchase.update_item_cost', command, async () => {
+    const { actor, lineIndex, newUnitCost, newTaxRate } = command;
+    requireMinimumRole(actor, 'supervisor');
+    const receipt = await ownPurchase(core, command);
+    if (receipt.status === 'received') {
+      throw new DomainError('No se puede editar el costo de una compra ya facturada. Corrige con una nota de crédito.');
+    }
+    const line = purchaseLineAt(receipt, lineIndex);
+    const traced =
+      'Una línea con lote, serie o vencimiento no se corrige editando el costo: emití una nota de crédito.';
+    await assertUntraced(core, command, line, traced);
+    const { purchaseId } = receipt;
+    const sourceLineId = sourceLineIdOf(lineIndex);
+    const layers = await core.readModelStore.listInventoryLayersBySource(actor.tenantId, purchaseId, sourceLineId);
+    const provisional = layers.filter((layer) => layer.unitCostProvisional);
+    if (provisional.length === 0) {
+      throw new DomainError('Esta línea no tiene costo provisional que corregir (ya se concilió, o nunca lo fue).');
+    }
+    if (provisional.some((layer) => layer.lotCode || layer.expiresAt || layer.serialNumbers?.length)) {
+      throw new DomainError(traced);
+    }
+
+    const { purchase, previousUnitCost } = updatePurchaseItemCostModel(receipt, lineIndex, newUnitCost, newTaxRate);
+    const reconciledAt = core.clock.nowISO();
+    const sold = soldByLayer(layers, line.baseQuantity);
+    const booked = bookLateCosts(
+      core,
+      actor,
+      { sourceType: 'cost_reconciliation', sourceId: purchaseId },
+      provisional.map((layer) =>
+        reconciled(layer, line, purchaseLineAt(purchase, lineIndex), sold.get(layer.layerId) ?? 0, reconciledAt),
+      ),
+    );
+    const { items, totals, incompleteReason } = purchase;
+    const payload = {
+      purchaseId,
+      lineIndex,
+      sourceLineId,
+      previousUnitCost,
+      newUnitCost,
+      items,
+      totals,
+      incompleteReason,
+      ...booked,
+      reconciledAt,
+    };
+    return savePurchase(core, command, 'PurchaseItemCostUpdated', purchase, payload, () => saveLateCosts(core, booked));
+  });
+}
+
+/**
+ * Goods that have moved since carry the freight of their first place within their cost: the difference between the two
+ * line costs is added, so that it stays.
+ */
+function reconciled(
+  layer: InventoryLayerReadModel,
+  before: PurchaseItem,
+  after: PurchaseItem,
+  sold: number,
+  at: string,
+): RecostedLayer {
+  const paidBefore = grossUnitCostOf(before) ?? 0;
+  const paidAfter = grossUnitCostOf(after) ?? 0;
+  return {
+    layer: {
+      ...layer,
+      unitCost: after.baseUnitCost + (layer.unitCost - before.baseUnitCost),
+      grossUnitCost: paidAfter + ((layer.grossUnitCost ?? paidBefore) - paidBefore),
+      unitCostProvisional: false,
+      costReconciledAt: at,
+      updatedAt: at,
+    },
+    sold,
+    before: before.baseUnitCost,
+    after: after.baseUnitCost,
+    paidDelta: paidAfter - paidBefore,
+  };
+}
+
+/** Fewer or more units came than were received; until the invoice is here, the receipt is put right. */
+export function adjustReceiptLineQuantity(core: CoreContext, command: AdjustReceiptLineQuantity) {
+  return runCommand(core, 'purchase.adjust_receipt_qty', command, async () => {
+    const { actor, lineIndex, newQuantity } = command;
+    requireMinimumRole(actor, 'supervisor');
+    const reason = optionalText(command.reason);
+    if (!reason) throw new DomainError('El motivo de la corrección es obligatorio.');
+    const receipt = await ownPurchase(core, command);
+    if (receipt.status === 'received') {
+      throw new DomainError(
+        'No se puede corregir la cantidad de una recepción ya facturada. Corrige con un ajuste de inventario y una nota de crédito.',
+      );
+    }
+    if (receipt.status !== 'incomplete' && receipt.status !== 'approved') {
+      throw new DomainError('Solo se corrige la cantidad de una recepción recibida (pendiente de factura).');
+    }
+    const line = purchaseLineAt(receipt, lineIndex);
+    await assertUntraced(
+      core,
+      command,
+      line,
+      'Mercadería con lote/vencimiento/serie: corrige la cantidad por ajuste de inventario o nota de crédito.',
+    );
+    if (newQuantity === line.quantity) throw new DomainError('La cantidad no cambió.');
+
+    const { purchase, previousQuantity, previousBaseQuantity } = updatePurchaseItemQuantityModel(
+      receipt,
+      lineIndex,
+      newQuantity,
+    );
+    const difference = purchaseLineAt(purchase, lineIndex).baseQuantity - previousBaseQuantity;
+    const movements = await correctStock(core, command, receipt, difference, reason);
+    const correction = {
+      lineIndex,
+      productName: line.name,
+      previousQuantity,
+      newQuantity,
+      reason,
+      correctedBy: actor.userId,
+      correctedAt: core.clock.nowISO(),
+    };
+    const corrected = { ...purchase, corrections: [...(purchase.corrections ?? []), correction] };
+    const { purchaseId, items, totals } = corrected;
+    await savePurchase(core, command, 'PurchaseReceiptQuantityAdjusted', corrected, {
+      purchaseId,
+      lineIndex,
+      previousQuantity,
+      newQuantity,
+      items,
+      totals,
+      reason,
+    });
+    await announceStockMovements(core, command, movements);
+    return corrected;
+  });
+}
+
+/** Moves the difference, when the line's goods are in stock at all. */
+async function correctStock(
+  core: CoreContext,
+  { actor, lineIndex }: AdjustReceiptLineQuantity,
+  receipt: PurchaseReadModel,
+  difference: number,
+  reason: string,
+): Promise<StockMovementResult[]> {
+  const { tenantId, purchaseId } = receipt;
+  const line = purchaseLineAt(receipt, lineIndex);
+  const sourceLineId = sourceLineIdOf(lineIndex);
+  const layers = await core.readModelStore.listInventoryLayersBySource(tenantId, purchaseId, sourceLineId);
+  if (layers.length === 0) return [];
+  const locationId = almacenDeLinea(receipt, line);
+  const moved = { actor, productId: line.productId, locationId, sourceId: purchaseId, sourceLineId };
+  if (difference > 0) {
+    const entry = await recordStockMovement(core, {
+      ...moved,
+      type: 'in',
+      quantity: difference,
+      sourceType: 'purchase',
+      unitCost: line.baseUnitCost,
+      grossUnitCost: grossUnitCostOf(line),
+      // As the rest of the line, or the invoice would cost a part of it alone.
+      unitCostProvisional: layers.some((layer) => layer.unitCostProvisional),
+      reason: `Corrección de recepción (+): ${reason}`,
+    });
+    return [entry];
+  }
+
+  // What never came leaves the line's own layers, at the cost at which it entered; older goods keep theirs.
+  const own = layers.filter((layer) => layer.locationId === locationId);
+  const withdrawal = { sourceType: 'manual_adjustment' as const, at: core.clock.nowISO() };
+  const { consumed, missing } = takeQuantity(own, -difference, withdrawal);
+  const exits = consumed.map(({ layerId, quantity }) => ({ layerId, quantity }));
+  const movements: StockMovementResult[] = [];
+  for (const exit of missing > 0 || exits.length === 0 ? [...exits, { quantity: missing }] : exits) {
+    movements.push(
+      await recordStockMovement(core, {
+        ...moved,
+        ...exit,
+        type: 'out',
+        sourceType: 'manual_adjustment',
+        reason: `Corrección de recepción (−): ${reason}`,
+      }),
+    );
+  }
+  return movements;
+}
+
+/** One more product turns up in a delivery that waits for its invoice; it enters the stock at once. */
+export function addIncompleteReceiptItem(core: CoreContext, command: AddIncompleteReceiptItem) {
+  return runCommand(core, 'purchase.add_incomplete_item', command, async () => {
+    const { actor, terminalId, line } = command;
+    requireMinimumRole(actor, 'supervisor');
+    const { purchaseId, status, items } = await ownPurchase(core, command);
+    if (status !== 'incomplete') throw new DomainError('Solo una recepción incompleta admite más productos.');
+    const product = await receivedProduct(core, command, line);
+    const item = { ...receivedItem(product, line), taxRate: product.defaultTaxRate ?? 0 };
+    const purchase = await addPurchaseItem(core, { actor, terminalId, purchaseId, item });
+    const lineIndex = items.length;
+    const entry = await enterReceivedLine(core, command, purchase, purchaseLineAt(purchase, lineIndex), lineIndex, {
+      unitCostProvisional: !(line.unitCost > 0),
+      reason: 'Recepción — ítem agregado',
+    });
+    await announceStockMovements(core, command, [entry]);
+    await coverWaitingSales(core, command, entry.movement.locationId, [entry]);
+    return purchase;
+  });
+}
+
+/** Goods told apart by lot, serial or expiry are corrected in other ways: the refusal names them. */
+async function assertUntraced(
+  core: CoreContext,
+  { actor }: CommandBase,
+  { productId }: PurchaseItem,
+  messageWhenTraced: string,
+) {
+  const product = ownRecord(await core.readModelStore.getProductById(productId), actor, 'No se encontró el producto.');
+  if (product.trackingMode !== 'none' || product.esPerecedero) throw new DomainError(messageWhenTraced);
+}

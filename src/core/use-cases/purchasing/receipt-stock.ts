@@ -1,0 +1,67 @@
+import { grossUnitCostOf } from '../../domain/purchasing/purchase-lines';
+import { almacenDeLinea } from '../../domain/purchasing/purchases';
+import type { CommandBase } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type { PurchaseItem, PurchaseReadModel } from '../../types/purchases';
+import type { InventoryLayerReadModel, StockMovementCommand, StockMovementResult } from '../../types/stock';
+import { coverWaitingSales } from '../sales/waiting-sales';
+import { announceStockMovements, recordStockMovement } from '../stock/stock-movements';
+
+/** By this its stock remembers a receipt's line. */
+export const sourceLineIdOf = (lineIndex: number) => String(lineIndex + 1);
+
+/** Positions of the lines whose goods have not entered the stock. */
+export function linesWithoutStock({ items }: PurchaseReadModel, layers: readonly InventoryLayerReadModel[]) {
+  const entered = new Set(layers.map((layer) => layer.sourceLineId));
+  return [...items.keys()].filter((lineIndex) => !entered.has(sourceLineIdOf(lineIndex)));
+}
+
+export type EntryTerms = Pick<StockMovementCommand, 'reason' | 'effectiveAt' | 'unitCostProvisional'>;
+
+/** The goods of one line enter where they are stored. */
+export const enterReceivedLine = (
+  core: CoreContext,
+  { actor }: CommandBase,
+  purchase: PurchaseReadModel,
+  line: PurchaseItem,
+  lineIndex: number,
+  terms: EntryTerms,
+) =>
+  recordStockMovement(core, {
+    actor,
+    productId: line.productId,
+    locationId: almacenDeLinea(purchase, line),
+    type: 'in',
+    quantity: line.baseQuantity,
+    sourceType: 'purchase',
+    sourceId: purchase.purchaseId,
+    sourceLineId: sourceLineIdOf(lineIndex),
+    lotCode: line.lotCode,
+    expiresAt: line.expiresAt,
+    serialNumbers: line.serialNumbers,
+    unitCost: line.baseUnitCost,
+    grossUnitCost: grossUnitCostOf(line),
+    ...terms,
+  });
+
+/**
+ * Puts a receipt's goods into stock, as far as they aren't there yet: where stock is held back until approval, a line
+ * added late has come in before the others.
+ */
+export async function enterReceivedGoods(
+  core: CoreContext,
+  command: CommandBase,
+  purchase: PurchaseReadModel,
+  terms: EntryTerms,
+) {
+  const layers = await core.readModelStore.listInventoryLayersBySource(purchase.tenantId, purchase.purchaseId);
+  const waiting = new Set(linesWithoutStock(purchase, layers));
+  const entries: StockMovementResult[] = [];
+  for (const [lineIndex, line] of purchase.items.entries()) {
+    if (waiting.has(lineIndex)) entries.push(await enterReceivedLine(core, command, purchase, line, lineIndex, terms));
+  }
+  await announceStockMovements(core, command, entries);
+  for (const locationId of new Set(entries.map(({ movement }) => movement.locationId))) {
+    await coverWaitingSales(core, command, locationId, entries);
+  }
+}

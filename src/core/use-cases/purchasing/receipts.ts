@@ -1,0 +1,273 @@
+import { DomainError } from '../../domain/domain-error';
+import { tasaIgvEfectiva } from '../../domain/purchasing/purchase-documents';
+import { grossUnitCostOf } from '../../domain/purchasing/purchase-lines';
+import { assertExpectsGoods, isUnderWay } from '../../domain/purchasing/purchase-orders';
+import {
+  addItemToPurchaseModel,
+  approveReceiptModel,
+  buildPurchaseModel,
+  cancelPurchaseModel,
+  completePurchaseModel,
+  type PurchaseHeader,
+  receiveIncompletePurchaseModel,
+  updatePurchaseSupplierModel,
+} from '../../domain/purchasing/purchases';
+import { optionalText } from '../../domain/required-text';
+import { requireMinimumRole, requireRoleOrPermission } from '../../domain/roles';
+import { igvCreditActiveFor } from '../../domain/tax';
+import type { CommandBase } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type {
+  CompletePurchase,
+  FinalizeDraftReceipt,
+  PurchaseItemInput,
+  PurchaseReadModel,
+  ReceiptCommand,
+  RecordIncompleteReceipt,
+  SaveDraftReceipt,
+  UpdateReceiptSupplier,
+} from '../../types/purchases';
+import type { TenantConfig } from '../../types/tenant-config';
+import { emitDocumentNumber } from '../document-numbers';
+import { runCommand } from '../frame';
+import { activeSupplier } from '../restock/suppliers';
+import { countTowardsOrder, ownOrder } from './purchase-orders';
+import { assertStoragePlaces, ownPurchase, receptionInstant, savePurchase } from './purchase-records';
+import {
+  addPurchaseItem,
+  assertReceivesGoods,
+  createPurchase,
+  orderOf,
+  receivedItem,
+  receivedProduct,
+} from './purchases';
+import { enterReceivedGoods } from './receipt-stock';
+
+/*
+ * Goods often arrive before their invoice. They are received at the best cost known, the invoice corrects it later; a
+ * shop may want a supervisor to look at them first, and may hold their stock back until then.
+ */
+
+export function recordIncompleteReceipt(core: CoreContext, command: RecordIncompleteReceipt) {
+  return runCommand(core, 'purchase.receive_incomplete', command, async () => {
+    const { actor, terminalId, terminalSeries, locationId, supplierId, purchaseOrderId } = command;
+    requireRoleOrPermission(actor, 'supervisor', 'receive_goods');
+    if (!command.lines?.length) throw new DomainError('La recepción necesita al menos una línea.');
+    let receipt = await createPurchase(core, {
+      actor,
+      terminalId,
+      terminalSeries,
+      locationId,
+      supplierId,
+      purchaseOrderId,
+      supplierName: command.supplierName?.trim() ?? '',
+      documentNumber: optionalText(command.documentNumber),
+    });
+    const { purchaseId } = receipt;
+    for (const item of await pricedItems(core, command)) {
+      receipt = await addPurchaseItem(core, { actor, terminalId, purchaseId, item });
+    }
+    return receiveIncomplete(core, command, receipt, receptionInstant(core, command.receivedAt));
+  });
+}
+
+/** Keeps a receipt that is still being prepared; nothing enters the stock. */
+export function saveDraftReceipt(core: CoreContext, command: SaveDraftReceipt) {
+  return runCommand(core, 'purchase.save_draft', command, async () => {
+    const { actor, supplierId, purchaseOrderId } = command;
+    requireRoleOrPermission(actor, 'supervisor', 'receive_goods');
+    const stored = command.purchaseId
+      ? await ownDraft(core, command, command.purchaseId, 'Solo se puede editar una recepción en borrador.')
+      : await newDraft(core, command);
+    if (supplierId) await activeSupplier(core, actor, supplierId, 'Ese proveedor está inactivo.');
+    if (purchaseOrderId) assertExpectsGoods(await ownOrder(core, { actor, purchaseOrderId }));
+    const items = await pricedItems(core, command);
+    await assertStoragePlaces(core, actor, stored.locationId, items);
+
+    const issued = stored.internalNumber
+      ? undefined
+      : await emitDocumentNumber(core, actor.tenantId, 'purchase', command.terminalSeries);
+    const emptied = buildPurchaseModel({
+      ...stored,
+      internalNumber: stored.internalNumber ?? issued?.number,
+      purchaseOrderId,
+      supplierId,
+      supplierName: command.supplierName ?? '',
+      documentNumber: command.documentNumber,
+    });
+    const purchase = items.reduce(addItemToPurchaseModel, emptied);
+    return savePurchase(core, command, 'PurchaseDraftSaved', purchase, { purchase, internalSeq: issued?.sequence });
+  });
+}
+
+export function finalizeDraftReceipt(core: CoreContext, command: FinalizeDraftReceipt) {
+  return runCommand(core, 'purchase.finalize_draft', command, async () => {
+    requireRoleOrPermission(command.actor, 'supervisor', 'receive_goods');
+    const message = 'Solo una recepción en borrador se puede finalizar.';
+    const draft = await ownDraft(core, command, command.purchaseId, message);
+    if (draft.items.length === 0) throw new DomainError('El borrador no tiene ítems para recibir.');
+    return receiveIncomplete(core, command, draft, receptionInstant(core, command.receivedAt));
+  });
+}
+
+export function discardDraftReceipt(core: CoreContext, command: ReceiptCommand) {
+  return runCommand(core, 'purchase.discard_draft', command, async () => {
+    requireRoleOrPermission(command.actor, 'supervisor', 'receive_goods');
+    const message = 'Solo una recepción en borrador se puede descartar.';
+    const draft = await ownDraft(core, command, command.purchaseId, message);
+    return saveCancelled(core, command, draft, 'Borrador descartado');
+  });
+}
+
+export function cancelPurchase(core: CoreContext, command: ReceiptCommand & { reason: string }) {
+  return runCommand(core, 'purchase.cancel', command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    if (!optionalText(command.reason)) throw new DomainError('Cancelar exige un motivo.');
+    return saveCancelled(core, command, await ownPurchase(core, command), command.reason);
+  });
+}
+
+/** A supervisor has checked the goods; stock held back until now enters. */
+export function approveReceipt(core: CoreContext, command: ReceiptCommand) {
+  return runCommand(core, 'purchase.approve_receipt', command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const purchase = approveReceiptModel(await ownPurchase(core, command));
+    const approvedAt = core.clock.nowISO();
+    const { purchaseId } = purchase;
+    await savePurchase(core, command, 'PurchaseApproved', purchase, { purchaseId, approvedAt });
+    await enterAtProvisionalCost(core, command, purchase);
+    return purchase;
+  });
+}
+
+/** The receipt has all it lacked, normally because its invoice is here. */
+export function completePurchase(core: CoreContext, command: CompletePurchase) {
+  return runCommand(core, 'purchase.complete', command, async () => {
+    const { actor } = command;
+    requireMinimumRole(actor, 'supervisor');
+    const receipt = await ownPurchase(core, command);
+    if (awaitsApproval(receipt, await core.tenantConfigStore.getByTenantId(actor.tenantId))) {
+      throw new DomainError('La recepción debe ser aprobada por un supervisor antes de facturar.');
+    }
+    const completedAt = core.clock.nowISO();
+    const purchase = completePurchaseModel(receipt, command, completedAt);
+    const { purchaseId, supplierId, supplierName, documentNumber } = purchase;
+    await savePurchase(core, command, 'PurchaseCompleted', purchase, {
+      purchaseId,
+      supplierId,
+      supplierName,
+      documentNumber,
+      completedAt,
+    });
+    const order = await orderOf(core, purchase);
+    if (order && isUnderWay(order)) await countTowardsOrder(core, command, order, purchase, completedAt);
+    await enterAtProvisionalCost(core, command, purchase);
+    return purchase;
+  });
+}
+
+export function updateIncompletePurchaseSupplier(core: CoreContext, command: UpdateReceiptSupplier) {
+  return runCommand(core, 'purchase.update_supplier', command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const purchase = updatePurchaseSupplierModel(await ownPurchase(core, command), command);
+    const { purchaseId, supplierId, supplierName, documentNumber, incompleteReason } = purchase;
+    return savePurchase(core, command, 'PurchaseSupplierUpdated', purchase, {
+      purchaseId,
+      supplierId,
+      supplierName,
+      documentNumber,
+      incompleteReason,
+    });
+  });
+}
+
+/** Where the shop wants receipts approved, one that a supervisor hasn't seen can't be invoiced. */
+export const awaitsApproval = (
+  { status }: Pick<PurchaseReadModel, 'status'>,
+  config: Pick<TenantConfig, 'receiptApprovalMode'> | null,
+) => status === 'incomplete' && (config?.receiptApprovalMode ?? 'off') !== 'off';
+
+/** Goods whose invoice may still change their cost; lines already in stock stay as they are. */
+export const enterAtProvisionalCost = (core: CoreContext, command: CommandBase, purchase: PurchaseReadModel) =>
+  enterReceivedGoods(core, command, purchase, {
+    effectiveAt: purchase.receivedAt,
+    reason: 'Recepción',
+    unitCostProvisional: true,
+  });
+
+async function receiveIncomplete(
+  core: CoreContext,
+  command: CommandBase,
+  draft: PurchaseReadModel,
+  receivedAt: string,
+) {
+  const purchase = receiveIncompletePurchaseModel(draft, receivedAt);
+  const { purchaseId, incompleteReason, totals } = purchase;
+  await savePurchase(core, command, 'PurchaseReceivedIncomplete', purchase, {
+    purchaseId,
+    receivedAt,
+    incompleteReason,
+    totals,
+  });
+  const config = await core.tenantConfigStore.getByTenantId(purchase.tenantId);
+  if (config?.receiptApprovalMode !== 'gating') await enterAtProvisionalCost(core, command, purchase);
+  return purchase;
+}
+
+async function ownDraft(core: CoreContext, { actor }: CommandBase, purchaseId: string, messageWhenReceived: string) {
+  const purchase = await ownPurchase(core, { actor, purchaseId });
+  if (purchase.status !== 'draft') throw new DomainError(messageWhenReceived);
+  return purchase;
+}
+
+async function newDraft(core: CoreContext, command: SaveDraftReceipt): Promise<PurchaseHeader> {
+  await assertReceivesGoods(core, command);
+  const { actor, terminalId, locationId } = command;
+  return {
+    tenantId: actor.tenantId,
+    purchaseId: core.idGenerator.nextId(),
+    supplierName: '',
+    createdBy: actor.userId,
+    terminalId,
+    locationId,
+    createdAt: core.clock.nowISO(),
+  };
+}
+
+const saveCancelled = (core: CoreContext, command: CommandBase, purchase: PurchaseReadModel, reason: string) =>
+  savePurchase(core, command, 'PurchaseCancelled', cancelPurchaseModel(purchase), {
+    purchaseId: purchase.purchaseId,
+    reason,
+  });
+
+/**
+ * The received lines at the best cost known. 0 stands for "not known yet": then the price agreed in the order counts,
+ * else the product's standard cost.
+ */
+async function pricedItems(
+  core: CoreContext,
+  command: Pick<SaveDraftReceipt, keyof CommandBase | 'lines' | 'documentType' | 'purchaseOrderId'>,
+): Promise<PurchaseItemInput[]> {
+  const { actor, documentType, purchaseOrderId } = command;
+  const config = await core.tenantConfigStore.getByTenantId(actor.tenantId);
+  const creditActive = igvCreditActiveFor(config?.taxRegime);
+  const order = purchaseOrderId ? await core.readModelStore.getPurchaseOrderById(purchaseOrderId) : null;
+  const agreed = new Map(
+    (order?.tenantId === actor.tenantId ? order.items : []).map((line) => [line.productId, grossUnitCostOf(line)]),
+  );
+
+  const items: PurchaseItemInput[] = [];
+  for (const line of command.lines ?? []) {
+    const product = await receivedProduct(core, command, line);
+    const item = receivedItem(product, line);
+    const orderPrice = agreed.get(item.productId);
+    const cost =
+      item.unitCost > 0
+        ? { unitCost: item.unitCost }
+        : orderPrice !== undefined
+          ? { unitCost: orderPrice * item.conversionFactor, costIncludesTax: true }
+          : { unitCost: (product.standardCost ?? 0) * item.conversionFactor };
+    items.push({ ...item, ...cost, taxRate: tasaIgvEfectiva(product.defaultTaxRate ?? 0, documentType, creditActive) });
+  }
+  return items;
+}

@@ -1,0 +1,98 @@
+import { buildReorderDraftModel, buildReorderRuleModel } from '../../domain/restock/reorder-rules';
+import { requireMinimumRole } from '../../domain/roles';
+import type { CommandBase } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type {
+  DeleteReorderDraft,
+  ReorderDraftReadModel,
+  ReorderRuleReadModel,
+  SaveReorderDraft,
+  SetReorderRule,
+} from '../../types/reorder';
+import { newEvent, ownRecord, record, runCommand } from '../frame';
+
+export const listReorderRules = (core: CoreContext, tenantId: string) => core.readModelStore.listReorderRules(tenantId);
+
+export function setReorderRule(core: CoreContext, command: SetReorderRule): Promise<ReorderRuleReadModel> {
+  return runCommand(core, null, command, async () => {
+    const { actor, productId, locationId, minStock, reorderPoint, targetStock, preferredSupplierId } = command;
+    const { tenantId } = actor;
+    const store = core.readModelStore;
+    requireMinimumRole(actor, 'supervisor');
+    ownRecord(await store.getProductById(productId), actor, 'Producto no encontrado.');
+    ownRecord(await store.getLocationById(locationId), actor, 'Almacén no encontrado.');
+    const stored = await store.getReorderRule(tenantId, productId, locationId);
+    const rule = buildReorderRuleModel({
+      tenantId,
+      productId,
+      locationId,
+      minStock,
+      reorderPoint,
+      targetStock,
+      preferredSupplierId,
+      createdAt: stored?.createdAt,
+      nowISO: core.clock.nowISO(),
+    });
+    await saveReorderRules(core, command, [rule]);
+    return rule;
+  });
+}
+
+/** Each rule is an event of its own: other terminals keep the latest of each product and location. */
+export function saveReorderRules(core: CoreContext, command: CommandBase, rules: readonly ReorderRuleReadModel[]) {
+  const events = rules.map(({ tenantId: _, updatedAt: __, ...payload }) =>
+    newEvent(core, command, {
+      aggregateId: `${payload.productId}:${payload.locationId}`,
+      aggregateType: 'reorder_rule',
+      type: 'ReorderRuleSet',
+      payload,
+    }),
+  );
+  return record(core, events, async () => {
+    for (const rule of rules) await core.readModelStore.saveReorderRule(rule);
+  });
+}
+
+/** Latest change first. */
+export const listReorderDrafts = (core: CoreContext, tenantId: string) =>
+  core.readModelStore.listReorderDrafts(tenantId);
+
+export function saveReorderDraft(core: CoreContext, command: SaveReorderDraft): Promise<ReorderDraftReadModel> {
+  return runCommand(core, null, command, async () => {
+    const { actor, locationId, supplierId, supplierName, lines } = command;
+    requireMinimumRole(actor, 'supervisor');
+    const found = command.draftId ? await core.readModelStore.getReorderDraft(command.draftId) : null;
+    const stored = found && ownRecord(found, actor, 'No se encontró el pedido.');
+    const nowISO = core.clock.nowISO();
+    const draft = buildReorderDraftModel({
+      tenantId: actor.tenantId,
+      draftId: command.draftId || core.idGenerator.nextId(),
+      locationId,
+      supplierId,
+      supplierName,
+      lines,
+      createdBy: stored?.createdBy ?? actor.userId,
+      terminalId: stored?.terminalId ?? command.terminalId,
+      createdAt: stored?.createdAt ?? nowISO,
+      nowISO,
+    });
+    const saved = draftEvent(core, command, 'ReorderDraftSaved', draft.draftId, { draft });
+    await record(core, [saved], () => core.readModelStore.saveReorderDraft(draft));
+    return draft;
+  });
+}
+
+export function deleteReorderDraft(core: CoreContext, command: DeleteReorderDraft): Promise<void> {
+  return runCommand(core, null, command, async () => {
+    const { actor, draftId } = command;
+    requireMinimumRole(actor, 'supervisor');
+    const stored = await core.readModelStore.getReorderDraft(draftId);
+    // Another terminal may have deleted it a moment ago.
+    if (stored?.tenantId !== actor.tenantId) return;
+    const deleted = draftEvent(core, command, 'ReorderDraftDeleted', draftId, { draftId });
+    await record(core, [deleted], () => core.readModelStore.deleteReorderDraft(draftId));
+  });
+}
+
+const draftEvent = (core: CoreContext, command: CommandBase, type: string, draftId: string, payload: object) =>
+  newEvent(core, command, { aggregateId: draftId, aggregateType: 'reorder_draft', type, payload });

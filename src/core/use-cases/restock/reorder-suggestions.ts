@@ -1,0 +1,111 @@
+import { lotesPorProductoYAlmacen } from '../../domain/catalogue/perishables';
+import { sumBy } from '../../domain/quantity-map';
+import {
+  buildReorderSuggestions,
+  computeReorderPointSuggestions,
+  computeTransferSuggestions,
+  demandUnitsInWindow,
+  restockedStocks,
+  withShopFloors,
+} from '../../domain/restock/reorder-suggestions';
+import { commitmentKey as positionKey } from '../../domain/sales/commitments';
+import { reglasDeCompra } from '../../domain/settings/sites';
+import { DEFAULT_DEMAND_PLANNING } from '../../domain/settings/tenant-config';
+import { isSystemLocation } from '../../domain/stock/location-model';
+import type { CoreContext } from '../../types/context';
+import type {
+  DemandParams,
+  ReorderPointSuggestion,
+  ReorderSuggestionRow,
+  TransferSuggestion,
+} from '../../types/reorder';
+import type { StockQuantity } from '../../types/stock';
+import type { DemandPlanning } from '../../types/tenant-config';
+
+const DAY_MS = 86_400_000;
+
+const windowStart = (core: CoreContext, { windowDays }: DemandPlanning) =>
+  new Date(Date.parse(core.clock.nowISO()) - windowDays * DAY_MS).toISOString();
+
+/** Of the products in question: most of a large catalogue neither sells nor has a rule. */
+async function ownedBalances(core: CoreContext, tenantId: string, products: readonly { productId: string }[]) {
+  const asked = new Set(products.map(({ productId }) => productId));
+  const balances = await core.readModelStore.listStockBalances(tenantId);
+  return balances.filter(({ ownership, productId }) => ownership === 'owned' && asked.has(productId));
+}
+
+const byPosition = (balances: readonly StockQuantity[]) =>
+  sumBy(
+    balances,
+    ({ productId, locationId }) => positionKey(productId, locationId),
+    ({ quantity }) => quantity,
+  );
+
+/** What every location needs, by its rules and by what sold lately. A shop floor that is refilled asks for nothing. */
+export async function getReorderSuggestions(
+  core: CoreContext,
+  tenantId: string,
+  params?: DemandParams,
+): Promise<ReorderSuggestionRow[]> {
+  const store = core.readModelStore;
+  const config = await core.tenantConfigStore.getByTenantId(tenantId);
+  const planning: DemandPlanning = { ...DEFAULT_DEMAND_PLANNING, ...config?.demandPlanning, ...params };
+  const since = windowStart(core, planning);
+  const sites = await store.listSites(tenantId, true);
+  const restocked = restockedStocks(sites);
+  const rules = reglasDeCompra(await store.listReorderRules(tenantId), sites);
+  const sales = await store.listSalesBetween(tenantId, since);
+  const products = [...rules, ...sales.flatMap(({ items }) => items)];
+  const { demand, onHand, lots } = withShopFloors(
+    {
+      demand: demandUnitsInWindow(sales, since),
+      onHand: byPosition(await ownedBalances(core, tenantId, products)),
+      lots: lotesPorProductoYAlmacen(await store.listOpenInventoryLayersWithExpiry(tenantId)),
+    },
+    restocked,
+  );
+  const shopFloors = new Set(restocked.map(({ shopFloorId }) => shopFloorId));
+  return buildReorderSuggestions(rules, demand, onHand, planning, lots, core.clock.nowISO()).map((row) =>
+    shopFloors.has(row.locationId) ? { ...row, needsReorder: false, suggestedQty: 0 } : row,
+  );
+}
+
+/** What locations in need could get from others before anything is bought. */
+export async function getTransferSuggestions(
+  core: CoreContext,
+  tenantId: string,
+  params: DemandParams = {},
+): Promise<TransferSuggestion[]> {
+  const store = core.readModelStore;
+  const suggestions = await getReorderSuggestions(core, tenantId, params);
+  // What is damaged or on the road is nobody's to give.
+  const usable = (await store.listLocations(tenantId)).filter((location) => !isSystemLocation(location));
+  const giving = new Set(usable.map(({ locationId }) => locationId));
+  // A restocked site gives from its first warehouse; the rest of its goods is there for its own shop floor.
+  for (const { otherIds } of restockedStocks(await store.listSites(tenantId, true))) {
+    for (const locationId of otherIds) giving.delete(locationId);
+  }
+  const spare = (await ownedBalances(core, tenantId, suggestions)).filter(({ locationId }) => giving.has(locationId));
+  const reorderPoints = new Map(
+    suggestions.map(({ productId, locationId, reorderPoint }) => [positionKey(productId, locationId), reorderPoint]),
+  );
+  return computeTransferSuggestions(
+    suggestions,
+    byPosition(spare),
+    (productId, locationId) => reorderPoints.get(positionKey(productId, locationId)) ?? 0,
+  );
+}
+
+/** Proposes levels from sales alone; saves nothing. */
+export async function suggestReorderPoints(
+  core: CoreContext,
+  tenantId: string,
+  params: DemandParams = {},
+): Promise<ReorderPointSuggestion[]> {
+  const planning = { ...DEFAULT_DEMAND_PLANNING, ...params };
+  const sales = await core.readModelStore.listSalesBetween(tenantId, windowStart(core, planning));
+  return computeReorderPointSuggestions(
+    sales.filter(({ status }) => status === 'paid'),
+    planning,
+  );
+}

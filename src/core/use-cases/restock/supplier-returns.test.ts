@@ -1,0 +1,128 @@
+import { beforeEach, expect, it, test } from 'vitest';
+import { enterStock, stockProduct } from '../../testing/selling';
+import { createTestShop, type TestShop } from '../../testing/shop';
+import { saveSaleWithoutStock } from '../../testing/stock';
+import { brokenPromises, stockRecords } from '../../testing/stock-promise';
+import type { CreateSupplierReturn, ResolveSupplierReturn } from '../../types/supplier-returns';
+import { crearDevolucionProveedor, listarDevolucionesProveedor, resolverDevolucionProveedor } from './supplier-returns';
+import { createSupplier } from './suppliers';
+
+let shop: TestShop;
+let who: ReturnType<TestShop['as']>;
+let supplierId: string;
+
+beforeEach(async () => {
+  shop = await createTestShop();
+  who = shop.as('supervisor');
+  ({ supplierId } = await createSupplier(shop, { ...who, name: 'Lima' }));
+  await stockProduct(
+    shop,
+    'laptop',
+    2,
+    { trackingMode: 'serial' },
+    { serialNumbers: ['A1', 'A2'], grossUnitCost: 5.9 },
+  );
+});
+
+type Line = CreateSupplierReturn['lines'][number];
+
+const sendBack = (line: Partial<Line> = {}, fields: Partial<CreateSupplierReturn> = {}) =>
+  crearDevolucionProveedor(shop, {
+    ...who,
+    terminalSeries: '01',
+    supplierId,
+    locationId: 'tienda',
+    lines: [{ productId: 'laptop', quantity: 1, serialNumbers: ['A2'], reason: 'warranty', ...line }],
+    ...fields,
+  });
+
+const resolve = (
+  supplierReturnId: string,
+  answer: Omit<ResolveSupplierReturn, keyof typeof who | 'supplierReturnId'>,
+) => resolverDevolucionProveedor(shop, { ...who, supplierReturnId, ...answer });
+
+/** Open layers as "location serials cost". */
+const laptops = async () =>
+  (await shop.readModelStore.listInventoryLayersByProduct('shop', 'laptop', true))
+    .map(
+      (layer) =>
+        `${layer.locationId.split(':').at(-1)} ${layer.serialNumbers} ${layer.unitCost}/${layer.grossUnitCost}`,
+    )
+    .sort();
+
+const B1 = [{ lineIndex: 0, serialNumbers: ['B1'] }];
+
+test.each<[Parameters<typeof resolve>[1], string[]]>([
+  [{ kind: 'repaired' }, ['tienda A1 5/5.9', 'tienda A2 5/5.9']],
+  [{ kind: 'replacement', replacementSerials: B1 }, ['tienda A1 5/5.9', 'tienda B1 5/5.9']],
+  [{ kind: 'rejected', goodsReturned: true }, ['danados A2 5/5.9', 'tienda A1 5/5.9']],
+  [{ kind: 'rejected' }, ['tienda A1 5/5.9']],
+  [{ kind: 'credit_note', creditAmount: 5 }, ['tienda A1 5/5.9']],
+  [{ kind: 'none' }, ['tienda A1 5/5.9']],
+])('a claim ends once: %o', async (answer, stock) => {
+  const { supplierReturnId, documentNumber, items } = await sendBack();
+  expect(documentNumber).toBe('DP-01-000001');
+  expect(items[0]).toMatchObject({ serialNumbers: ['A2'], unitCost: 5, grossUnitCost: 5.9 });
+  expect((await resolve(supplierReturnId, answer)).resolution).toMatchObject(answer);
+  expect(await laptops()).toEqual(stock);
+  expect(await brokenPromises(shop)).toEqual([]);
+  await expect(resolve(supplierReturnId, answer)).rejects.toThrow('Esta devolución ya está resuelta.');
+  expect(await listarDevolucionesProveedor(shop, 'shop')).toMatchObject([{ status: 'resolved' }]);
+});
+
+test.each<[string, () => Promise<unknown>]>([
+  ['declara una serie por unidad (1 para 2)', () => sendBack({ quantity: 2 })],
+  ['Serie(s) que no están en stock: X', () => sendBack({ serialNumbers: ['X'] })],
+  [
+    'dejaría stock negativo',
+    () =>
+      sendBack(
+        {},
+        {
+          lines: [
+            { productId: 'laptop', quantity: 1, serialNumbers: ['A1'], reason: 'other' },
+            { productId: 'arroz', quantity: 1, reason: 'other' },
+          ],
+        },
+      ),
+  ],
+  ['Ese almacén no está habilitado', () => sendBack({}, shop.as('supervisor', { locationIds: ['almacen'] }))],
+])('refused without a trace: %s', async (message, attempt) => {
+  await stockProduct(shop, 'arroz');
+  const before = await stockRecords(shop);
+  await expect(attempt()).rejects.toThrow(message);
+  expect(await stockRecords(shop)).toEqual(before);
+  expect(await listarDevolucionesProveedor(shop, 'shop')).toEqual([]);
+});
+
+it('a replacement needs its serials', async () => {
+  const { supplierReturnId } = await sendBack();
+  await expect(resolve(supplierReturnId, { kind: 'replacement' })).rejects.toThrow(
+    '"laptop" lleva número de serie: declara la serie del equipo que llegó (0 para 1).',
+  );
+});
+
+test.each([undefined, 'L1'])(
+  'dated goods of a lot come back as they were, and cover what waits for them (%s)',
+  async (lotCode) => {
+    const lot = { lotCode: 'L1', expiresAt: '2027-01-31' };
+    await stockProduct(shop, 'yogur', 5, { trackingMode: 'lot', esPerecedero: true }, lot);
+    const milk = { productId: 'yogur', quantity: 5, serialNumbers: undefined };
+    const { supplierReturnId, items } = await sendBack({ ...milk, lotCode });
+    expect(items).toMatchObject([lot]);
+    await saveSaleWithoutStock(shop, { saleId: 's', locationId: 'tienda', productId: 'yogur', provisionalQuantity: 2 });
+    await resolve(supplierReturnId, { kind: 'repaired' });
+    const sale = await shop.readModelStore.getSaleById('s');
+    expect(sale?.items[0]).toMatchObject({ provisionalReconciledQuantity: 2 });
+    const [layer] = await shop.readModelStore.listInventoryLayersByProduct('shop', 'yogur', true);
+    expect(layer).toMatchObject({ ...lot, remainingQuantity: 3 });
+  },
+);
+
+it('costs what its layers cost, whatever the first of them did', async () => {
+  await stockProduct(shop, 'arroz', 2, {}, { unitCost: 10, grossUnitCost: 11.8 });
+  await enterStock(shop, 'arroz', 8, { unitCost: 20, grossUnitCost: 23.6 });
+  const { items, claimedCost } = await sendBack({ productId: 'arroz', quantity: 10, serialNumbers: undefined });
+  expect(items).toMatchObject([{ unitCost: 18, grossUnitCost: 21.24 }]);
+  expect(claimedCost).toBe(180);
+});

@@ -1,0 +1,116 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import {
+  boxes,
+  cart,
+  cash,
+  enterStock,
+  openTestTill,
+  sell,
+  shopState,
+  stockProduct,
+  units,
+} from '../../testing/selling';
+import { createTestShop, type TestShop } from '../../testing/shop';
+import type { DeliverSaleCommand } from '../../types/sale-commands';
+import { receiveTransfer } from '../stock/transfer-arrivals';
+import { addPaymentToSale } from './add-payment';
+import { deliverSale } from './delivery';
+import { createSale } from './sales';
+import { voidSale } from './void-sale';
+
+let shop: TestShop;
+beforeEach(async () => {
+  shop = await createTestShop();
+  await openTestTill(shop);
+  await stockProduct(shop, 'cola', 30);
+});
+
+const deliver = (saleId: string, lines?: DeliverSaleCommand['lines']) =>
+  deliverSale(shop, { ...shop.as('cashier'), saleId, lines });
+const onHand = async (productId: string, locationId = 'tienda') =>
+  (await shop.readModelStore.getStockBalance('shop', productId, locationId))?.quantity ?? 0;
+
+describe('a sale collected later', () => {
+  it('is handed over part by part, each with its cost', async () => {
+    const { saleId } = await sell(shop, [boxes('cola', 2), units('cola', 3)], {}, { entregaDiferida: true });
+    const first = await deliver(saleId, [{ lineIndex: 0, quantity: 1 }]);
+    expect(first).toMatchObject({
+      deliveryStatus: 'partial',
+      costOfGoodsSold: 60,
+      items: [{ deliveredQuantity: 12 }, {}],
+    });
+    const before = await shopState(shop);
+    await expect(deliver(saleId, [{ lineIndex: 0, quantity: 2 }])).rejects.toThrow(
+      'De «cola» quedan 1 por entregar y se están entregando 2.',
+    );
+    await expect(deliver(saleId, [{ lineIndex: 9, quantity: 1 }])).rejects.toThrow('Esa línea no existe en la venta.');
+    await expect(deliver(saleId, [{ lineIndex: 0, quantity: 0 }])).rejects.toThrow('No hay nada que entregar');
+    expect(await shopState(shop)).toEqual(before);
+
+    const last = await deliver(saleId);
+    expect(last).toMatchObject({
+      deliveryStatus: 'delivered',
+      costOfGoodsSold: 135,
+      items: [
+        { deliveredQuantity: 24, lineCost: 120 },
+        { deliveredQuantity: 3, lineCost: 15 },
+      ],
+    });
+    expect(await onHand('cola')).toBe(3);
+    await expect(deliver(saleId)).rejects.toThrow('Esta venta ya se entregó.');
+  });
+
+  it('must be paid first', async () => {
+    const { saleId } = await createSale(shop, cart(shop, [units('cola', 1)]));
+    await expect(deliver(saleId)).rejects.toThrow('Todavía no se puede entregar: la venta no está cobrada.');
+  });
+});
+
+describe('goods of another shop of the business', () => {
+  const sendFromNorth = (quantity: number, fields = {}) =>
+    units('cola', quantity, { originSiteId: 'norte', ...fields });
+  beforeEach(async () => {
+    await shop.readModelStore.saveLocation({ ...shop.tienda, siteId: 'centro' });
+    await shop.readModelStore.saveLocation({ ...shop.almacen, siteId: 'norte' });
+  });
+
+  it('travel as far as this one lacks them, and leave with the sale', async () => {
+    await enterStock(shop, 'cola', 10, { locationId: 'almacen' });
+    const sale = await sell(shop, [sendFromNorth(6), units('cola', 26), sendFromNorth(4)]);
+    expect(sale.transferIds).toHaveLength(1);
+    expect(sale).not.toHaveProperty('deliveryStatus');
+    expect([await onHand('cola'), await onHand('cola', 'almacen')]).toEqual([0, 4]);
+    const transfer = await shop.readModelStore.getTransferById(sale.transferIds?.[0] ?? '');
+    expect(transfer).toMatchObject({ reason: `Venta ${sale.orderNumber}`, internalNumber: 'T-01-000001' });
+  });
+
+  it('sent in two steps are delivered once they have arrived', async () => {
+    await shop.configure({ transferMode: 'two_step' });
+    await stockProduct(shop, 'radio');
+    await enterStock(shop, 'radio', 2, { locationId: 'almacen' });
+    const radio = units('radio', 2, { originSiteId: 'norte' });
+    const sale = await sell(shop, [units('cola', 1), radio]);
+    expect(sale.deliveryStatus).toBe('partial');
+    await expect(deliver(sale.saleId)).rejects.toThrow('«radio» todavía va en camino: hay 2 en tránsito.');
+    const supervisor = shop.as('supervisor');
+    await expect(voidSale(shop, { ...supervisor, saleId: sale.saleId, reason: 'x' })).rejects.toThrow(
+      'Esta venta tiene mercadería en tránsito (#T-T-01-000001). Resuélvela primero',
+    );
+    await receiveTransfer(shop, { ...supervisor, transferId: sale.transferIds?.[0] ?? '' });
+    expect((await deliver(sale.saleId)).deliveryStatus).toBe('delivered');
+    expect(await onHand('radio')).toBe(0);
+  });
+
+  it('with a serial travel when the very unit lies there', async () => {
+    await stockProduct(shop, 'fono', 1, { trackingMode: 'serial' }, { serialNumbers: ['HERE'] });
+    await enterStock(shop, 'fono', 1, { locationId: 'almacen', serialNumbers: ['THERE'] });
+    const phone = (serial: string) => units('fono', 1, { originSiteId: 'norte', serialNumbers: [serial] });
+    expect((await sell(shop, [phone('THERE')])).transferIds).toHaveLength(1);
+    expect(await sell(shop, [phone('HERE')])).not.toHaveProperty('transferIds');
+  });
+
+  it('must come from a shop that exists', async () => {
+    const { saleId } = await createSale(shop, cart(shop, [units('cola', 1, { originSiteId: 'closed' })]));
+    await expect(addPaymentToSale(shop, cash(shop, saleId, 10))).rejects.toThrow('sale de un local que no existe');
+  });
+});

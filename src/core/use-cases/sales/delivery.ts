@@ -1,0 +1,76 @@
+import { esLineaDeServicio } from '../../domain/documents/detraccion';
+import { DomainError } from '../../domain/domain-error';
+import { requireSell } from '../../domain/roles';
+import { roundMoney, roundQuantity } from '../../domain/rounding';
+import { isPendingDelivery } from '../../domain/sales/sale-model';
+import type { CoreContext } from '../../types/context';
+import type { DeliverSaleCommand } from '../../types/sale-commands';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
+import { runCommand } from '../frame';
+import { storedConfig } from '../settings/tenant-config';
+import { findSale, lockSale, recordSale } from './sale-records';
+import { emitSaleStockOutEvents, planSaleStockOut, type QuantitiesByLine } from './stock-out';
+
+/** Hands over all or part of what a paid sale still owes its customer. */
+export function deliverSale(core: CoreContext, command: DeliverSaleCommand): Promise<SaleReadModel> {
+  return runCommand(core, 'sale.deliver', command, async () => {
+    const { actor, saleId } = command;
+    requireSell(actor, 'deliver sale');
+    await lockSale(core, actor, saleId);
+    const tenantConfig = await storedConfig(core, actor.tenantId);
+    const sale = await findSale(core, actor, saleId);
+    if (sale.status === 'voided') throw new DomainError('No se entrega una venta anulada.');
+    if (sale.status !== 'paid') throw new DomainError('Todavía no se puede entregar: la venta no está cobrada.');
+    if (!isPendingDelivery(sale)) throw new DomainError('Esta venta ya se entregó.');
+
+    const quantities = command.lines?.length ? chosenQuantities(sale, command.lines) : allOwed(sale);
+    const locations = await core.readModelStore.listLocations(actor.tenantId, true);
+    const plan = await planSaleStockOut(core, command, { tenantConfig, sale, quantities, locations });
+    const items = plan.items.map((line, index) => {
+      const leaving = quantities.get(index);
+      return leaving ? { ...line, deliveredQuantity: roundQuantity((line.deliveredQuantity ?? 0) + leaving) } : line;
+    });
+    const changes = {
+      items,
+      deliveryStatus: items.some((line) => owedQuantity(line) > 0) ? ('partial' as const) : ('delivered' as const),
+      costOfGoodsSold: roundMoney((sale.costOfGoodsSold ?? 0) + plan.costOfGoodsSold),
+    };
+    const payload = { saleId, ...changes, deliveredAt: core.clock.nowISO() };
+    const delivered = await recordSale(core, command, { ...sale, ...changes }, 'SaleDelivered', payload);
+    await emitSaleStockOutEvents(core, command, delivered, plan, 'Entrega al cliente');
+    return delivered;
+  });
+}
+
+/** In base units. */
+const owedQuantity = (line: SaleLine) =>
+  esLineaDeServicio(line) ? 0 : roundQuantity(line.baseQuantity - (line.deliveredQuantity ?? 0));
+
+function allOwed({ items }: SaleReadModel): QuantitiesByLine {
+  const owed = [...items.entries()].map(([index, line]) => [index, owedQuantity(line)] as const);
+  const quantities = new Map(owed.filter(([, quantity]) => quantity > 0));
+  if (quantities.size === 0) throw new DomainError('Esta venta ya se entregó.');
+  return quantities;
+}
+
+/** The quantities of one line add up and may not exceed what it owes. */
+function chosenQuantities({ items }: SaleReadModel, chosen: NonNullable<DeliverSaleCommand['lines']>) {
+  const quantities = new Map<number, number>();
+  for (const { lineIndex, quantity } of chosen) {
+    const line = items[lineIndex];
+    if (!line) throw new DomainError('Esa línea no existe en la venta.');
+    const leaving = roundQuantity(Math.max(0, quantity) * line.conversionFactor);
+    if (!(leaving > 0)) continue;
+    const total = roundQuantity((quantities.get(lineIndex) ?? 0) + leaving);
+    const owed = owedQuantity(line);
+    if (total > owed) {
+      const inLineUnits = (baseQuantity: number) => roundQuantity(baseQuantity / line.conversionFactor);
+      throw new DomainError(
+        `De «${line.name}» quedan ${inLineUnits(owed)} por entregar y se están entregando ${inLineUnits(total)}.`,
+      );
+    }
+    quantities.set(lineIndex, total);
+  }
+  if (quantities.size === 0) throw new DomainError('No hay nada que entregar: elige al menos una línea.');
+  return quantities;
+}

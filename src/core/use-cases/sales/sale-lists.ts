@@ -1,0 +1,156 @@
+import { fiscalParaElRecibo } from '../../domain/document-numbers';
+import { damagedCostOf } from '../../domain/reports/returns-report';
+import { roundMoney } from '../../domain/rounding';
+import { isPendingDelivery } from '../../domain/sales/sale-model';
+import { idCorto } from '../../domain/settings/operators';
+import { siteOf } from '../../domain/settings/sites';
+import { uncoveredQuantity } from '../../domain/stock/negative-sales';
+import type { CoreContext } from '../../types/context';
+import type { ReturnableSale, SaleListRow, SaleReturnListRow } from '../../types/sale-lists';
+import type { SaleReadModel } from '../../types/sales';
+import type { TerminalNames } from '../documents/receipt-detail';
+
+const LISTED_SALES = 100;
+const LISTED_FOR_RETURN = 200;
+
+/**
+ * The newest sales, and every older one that somebody still has to finish: held ones, layaways, and paid goods that
+ * wait for their customer.
+ */
+export async function listSales(core: CoreContext, tenantId: string, names: TerminalNames): Promise<SaleListRow[]> {
+  const store = core.readModelStore;
+  const [latest, open, holding, locations] = await Promise.all([
+    store.listLatestSales(tenantId, LISTED_SALES),
+    store.listOpenSales(tenantId),
+    store.findSales(tenantId, { tipo: 'apartan' }),
+    store.listLocations(tenantId, true),
+  ]);
+  const listed = new Map([...latest, ...open, ...holding].map((sale) => [sale.saleId, sale]));
+  const siteByLocation = new Map(locations.map((location) => [location.locationId, siteOf(location)]));
+  const rows = [...listed.values()].map(async (sale) => {
+    const returns = await store.listSaleReturnsByOriginalSale(tenantId, sale.saleId);
+    return {
+      ...saleListRow(
+        sale,
+        returns.reduce((sum, { totals }) => sum + totals.total, 0),
+        siteByLocation.get(sale.locationId) ?? sale.locationId,
+      ),
+      terminalName: names.terminalLabel(sale.terminalId),
+      operatorName: names.operatorName(sale.cashierId),
+    };
+  });
+  return (await Promise.all(rows)).sort((one, other) => (one.createdAt < other.createdAt ? 1 : -1));
+}
+
+function saleListRow(sale: SaleReadModel, returned: number, siteId: string): Omit<SaleListRow, 'terminalName'> {
+  const { items, totals, advances = [], fiscal, customerSnapshot } = sale;
+  const waiting = items.filter((line) => uncoveredQuantity(line) > 0);
+  const deliverySiteIds = isPendingDelivery(sale)
+    ? items
+        .filter(({ baseQuantity = 0, deliveredQuantity = 0 }) => baseQuantity > deliveredQuantity)
+        .map(({ shipFromSiteId }) => shipFromSiteId || siteId)
+    : [];
+  const below = items.map(({ listUnitPrice = 0, unitPrice, quantity }) =>
+    listUnitPrice > unitPrice ? (listUnitPrice - unitPrice) * quantity : 0,
+  );
+  return {
+    saleId: sale.saleId,
+    terminalId: sale.terminalId,
+    locationId: sale.locationId,
+    status: sale.status,
+    total: totals.total,
+    createdAt: sale.createdAt,
+    documentNumber: sale.documentNumber,
+    orderNumber: sale.orderNumber,
+    deliveryStatus: sale.deliveryStatus,
+    ...(deliverySiteIds.length > 0 && { deliverySiteIds: [...new Set(deliverySiteIds)] }),
+    discountAmount: roundMoney(below.reduce((sum, amount) => sum + amount, 0)),
+    negativePending: waiting.length > 0,
+    negativeZeroBasis: waiting.some(({ provisionalBasis }) => provisionalBasis === 'zero'),
+    // Lines that came back one by one may miss the total by a cent.
+    ...(returned > 0 && { returned: roundMoney(returned) >= roundMoney(totals.total - 0.01) ? 'full' : 'partial' }),
+    ...(advances.length > 0 && {
+      advancePaid: roundMoney(advances.reduce((sum, { amount }) => sum + amount, 0)),
+      advanceAt: advances.at(-1)?.at,
+      layawayDays: sale.layawayDays,
+      advanceNumbers: advances.map(({ documentNumber }) => documentNumber),
+      advanceFiscal: advances.flatMap((advance) =>
+        advance.fiscal?.serie && advance.fiscal.numero ? `${advance.fiscal.serie}-${advance.fiscal.numero}` : [],
+      ),
+    }),
+    ...(fiscal && { fiscal: { serie: fiscal.serie, numero: fiscal.numero, status: fiscal.status } }),
+    customerName: customerSnapshot?.name,
+    customerDoc: customerSnapshot?.docNumber,
+  };
+}
+
+const saleNumber = ({ saleId, documentNumber }: { saleId: string; documentNumber?: string }) =>
+  documentNumber ?? idCorto(saleId);
+
+export async function listReturnableSales(core: CoreContext, tenantId: string): Promise<ReturnableSale[]> {
+  const sales = await core.readModelStore.listLatestSales(tenantId, LISTED_FOR_RETURN, 'paid');
+  return sales.map((sale) => ({
+    saleId: sale.saleId,
+    number: saleNumber(sale),
+    date: sale.createdAt,
+    total: sale.totals.total,
+    customerName: sale.customerSnapshot?.name,
+    customerDoc: sale.customerSnapshot?.docNumber,
+    products: sale.items
+      .filter(({ productId }, index, lines) => lines.findIndex((line) => line.productId === productId) === index)
+      .map(({ productId, sku, name }) => ({ productId, sku, name })),
+  }));
+}
+
+/** Newest first; with an id only that one. */
+export async function listReturns(
+  core: CoreContext,
+  tenantId: string,
+  returnId?: string,
+): Promise<SaleReturnListRow[]> {
+  const store = core.readModelStore;
+  const one = returnId ? await store.getSaleReturnById(returnId) : null;
+  const returns = returnId ? [one].filter((made) => made !== null) : await store.listSaleReturns(tenantId);
+  const rows = returns
+    .filter((made) => made.tenantId === tenantId)
+    .map(async (made): Promise<SaleReturnListRow> => {
+      const { originalSaleId: saleId, aplicadoAVenta, refund, refunds, restockingFee } = made;
+      const sale = await store.getSaleById(saleId);
+      const paid = aplicadoAVenta ? await store.getSaleById(aplicadoAVenta) : null;
+      return {
+        returnId: made.returnId,
+        documentNumber: made.documentNumber,
+        originalSaleId: saleId,
+        locationId: made.locationId,
+        saleNumber: saleNumber({ saleId, documentNumber: sale?.documentNumber }),
+        date: made.createdAt,
+        reasonCode: made.reasonCode,
+        ...made.totals,
+        refundMethod: refund?.methodCode,
+        refundAmount: refund?.amount ?? 0,
+        ...(refunds?.length && { refunds }),
+        ...(restockingFee !== undefined && { restockingFee }),
+        storeCreditVoucher: made.storeCreditVoucher,
+        ...(aplicadoAVenta && {
+          aplicadoAVenta: { saleId: aplicadoAVenta, documentNumber: paid?.documentNumber },
+        }),
+        fiscal: fiscalParaElRecibo(made.fiscal),
+        customerName: sale?.customerSnapshot?.name,
+        customerDoc: sale?.customerSnapshot?.docNumber,
+        items: made.items.map((line) => ({
+          productId: line.productId,
+          sku: line.sku,
+          name: line.name,
+          unitCode: line.unitCode,
+          quantity: line.quantity,
+          credit: line.lineTotal,
+          unitPrice: line.unitPrice,
+          damaged: line.restocked === false,
+          damagedCost: damagedCostOf(line),
+          reasonCode: line.reasonCode,
+          capas: line.capas,
+        })),
+      };
+    });
+  return (await Promise.all(rows)).sort((one, other) => (one.date < other.date ? 1 : -1));
+}

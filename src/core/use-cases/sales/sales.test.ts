@@ -1,0 +1,146 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { promotion } from '../../testing/promotions';
+import { boxes, cart, openTestTill, sell, shopState, stockProduct, units } from '../../testing/selling';
+import { createTestShop, type TestShop } from '../../testing/shop';
+import { createSale, updateOpenSaleItems } from './sales';
+
+let shop: TestShop;
+beforeEach(async () => {
+  shop = await createTestShop();
+  await stockProduct(shop, 'cola', 100);
+});
+
+const customer = (customerId: string, docNumber?: string) =>
+  shop.readModelStore.saveCustomer({
+    tenantId: 'shop',
+    customerId,
+    code: customerId,
+    name: customerId,
+    docNumber,
+    active: true,
+    createdAt: '',
+    updatedAt: '',
+  });
+
+describe('ringing up a sale', () => {
+  it('numbers it and tells the other terminals all of it', async () => {
+    await openTestTill(shop);
+    const sale = await createSale(shop, cart(shop, [boxes('cola', 2), units('cola', 1)], { terminalSeries: '05' }));
+    expect(sale).toMatchObject({ status: 'open', orderNumber: 'PV-05-000001', totals: { total: 210 }, payments: [] });
+    expect(await shop.readModelStore.getSaleById(sale.saleId)).toEqual(sale);
+    const [event] = await shop.adapters.syncOutboxStore.listPending(10);
+    expect(event).toMatchObject({ type: 'SaleCreated', aggregateId: sale.saleId, payload: { sale, orderSeq: 1 } });
+  });
+
+  it('needs an open till, unless it is held for later or the business only invoices', async () => {
+    const before = await shopState(shop);
+    const refusal = 'Para vender hay que abrir la caja primero.';
+    await expect(createSale(shop, cart(shop, [units('cola', 1)]))).rejects.toThrow(refusal);
+    expect(await shopState(shop)).toEqual(before);
+    const held = await createSale(shop, cart(shop, [units('cola', 1)], { hold: true }));
+    expect(held.orderNumber).toBe('PV-01-000001');
+    await shop.configure({ operationMode: 'invoicing_only' });
+    expect((await createSale(shop, cart(shop, [units('cola', 1)]))).orderNumber).toBe('PV-01-000002');
+  });
+
+  it('leaves the number to the next sale when it is refused after numbering', async () => {
+    await openTestTill(shop);
+    const { saveSale } = shop.readModelStore;
+    shop.readModelStore.saveSale = async () => {
+      throw new Error('disk full');
+    };
+    const before = await shopState(shop);
+    await expect(createSale(shop, cart(shop, [units('cola', 1)]))).rejects.toThrow('disk full');
+    expect(await shopState(shop)).toEqual(before);
+    shop.readModelStore.saveSale = saveSale;
+    expect((await createSale(shop, cart(shop, [units('cola', 1)]))).orderNumber).toBe('PV-01-000001');
+  });
+
+  it('calculates detracción and cuotas of a service invoice on its total', async () => {
+    await openTestTill(shop);
+    await customer('buyer', '20123456789');
+    await shop.configure({
+      businessProfile: {
+        tradeName: '',
+        legalName: '',
+        taxId: '',
+        address: '',
+        phone: '',
+        email: '',
+        currency: 'PEN',
+        logo: '',
+        detractionAccount: '00-012-345678',
+      },
+    });
+    const service = units('servicio', 1, { kind: 'service', name: 'Limpieza', unitPrice: 1000, unitCode: 'ZZ' });
+    const detraction = { tipo: 'servicios', tipoLabel: 'Servicios', codigo: '037', porcentaje: 12 };
+    const invoice = (monto: number) =>
+      createSale(
+        shop,
+        cart(shop, [service], {
+          customerId: 'buyer',
+          detraction,
+          creditInstallments: [{ fecha: '2099-01-01', monto }],
+        }),
+      );
+    await expect(invoice(1000)).rejects.toThrow('tienen que sumar S/ 880.00');
+    expect(await invoice(880)).toMatchObject({ detraction: { monto: 120 }, creditInstallments: [{ monto: 880 }] });
+  });
+});
+
+describe('a held sale', () => {
+  const hold = (items = [units('cola', 1)], fields = {}) =>
+    createSale(shop, cart(shop, items, { hold: true, ...fields }));
+  const update = (saleId: string, changes: Partial<Parameters<typeof updateOpenSaleItems>[1]> = {}) =>
+    updateOpenSaleItems(shop, { ...shop.as('cashier'), saleId, items: [units('cola', 3)], ...changes });
+
+  it('keeps its numbers and its customer when its lines change', async () => {
+    await customer('ana');
+    const { saleId, orderNumber } = await hold(undefined, { customerId: 'ana' });
+    expect(await update(saleId)).toMatchObject({ orderNumber, customerId: 'ana', totals: { total: 30 } });
+    const general = await update(saleId, { customerId: null });
+    expect([general.customerId, general.customerSnapshot]).toEqual([undefined, undefined]);
+    const named = await update(saleId, { occasionalCustomer: { name: 'Beto', docNumber: '12345678' } });
+    expect(named.customerSnapshot).toEqual({ name: 'Beto', docNumber: '12345678' });
+    expect((await update(saleId)).customerSnapshot).toEqual(named.customerSnapshot);
+    expect((await update(saleId, { occasionalCustomer: null })).customerSnapshot).toBeUndefined();
+  });
+
+  it('finds the promotion’s units that it had taken itself', async () => {
+    await shop.readModelStore.savePromotion(
+      promotion({
+        tenantId: 'shop',
+        benefit: 'fixed_price',
+        value: 8,
+        maxUnits: 3,
+        startsAt: '2020-01-01T00:00:00.000Z',
+        endsAt: '2099-01-01T00:00:00.000Z',
+      }),
+    );
+    const used = async () => (await shop.readModelStore.getPromotionById('promo'))?.unitsUsed;
+    const atOffer = (quantity: number) => [units('cola', quantity, { unitPrice: 8 })];
+    const { saleId } = await hold(atOffer(3));
+    expect(await used()).toBe(3);
+    // A cashier without any right over prices: the offer must still be the system's own price.
+    expect(await update(saleId, { items: atOffer(2) })).toMatchObject({
+      items: [{ listUnitPrice: 8, promotionId: 'promo' }],
+      totals: { total: 16 },
+    });
+    expect(await used()).toBe(2);
+    await expect(update(saleId, { items: [units('cola', 1, { unitPrice: 1 })] })).rejects.toThrow('No tienes permiso');
+    expect(await used()).toBe(2);
+  });
+
+  it('is closed to changes once money or a calculation stands on its total', async () => {
+    await openTestTill(shop);
+    const paid = await sell(shop, [units('cola', 1)]);
+    await expect(update(paid.saleId)).rejects.toThrow('Solo se edita una venta en espera');
+    const { saleId } = await hold();
+    await expect(update(saleId, { items: [] })).rejects.toThrow('La venta necesita al menos un producto.');
+    const stored = await shop.readModelStore.getSaleById(saleId);
+    if (!stored) throw new Error('lost');
+    await shop.readModelStore.saveSale({ ...stored, creditInstallments: [] });
+    await expect(update(saleId)).rejects.toThrow('anúlala y hazla de nuevo');
+    await expect(update('nowhere')).rejects.toThrow('No se encontró la venta.');
+  });
+});

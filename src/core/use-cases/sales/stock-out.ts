@@ -1,0 +1,202 @@
+import { DomainError } from '../../domain/domain-error';
+import { restockForLine } from '../../domain/restock/store-restock';
+import { roundMoney, roundQuantity } from '../../domain/rounding';
+import { availableQuantity, commitmentKey, computeCommitments } from '../../domain/sales/commitments';
+import { resolveLineSite } from '../../domain/settings/sites';
+import {
+  costedLine,
+  type GoodsAtLocation,
+  goodsAtLocation,
+  isTracked,
+  maySellWithoutStock,
+  missingQuantity,
+  onHandAfter,
+  planLine,
+  type StockPlanLine,
+} from '../../domain/stock/stock-out-plan';
+import type { CommandBase } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type { LocationReadModel } from '../../types/locations';
+import type { ProductReadModel } from '../../types/products';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
+import type { StockCommitment, StockMovementCommand, StockMovementResult } from '../../types/stock';
+import type { TenantConfig } from '../../types/tenant-config';
+import { ownRecord } from '../frame';
+import { ensureUnmarkedRestock } from '../restock/unmarked-restock';
+import { announceStockMovements, recordStockMovement } from '../stock/stock-movements';
+
+/** Base units to hand over, by the line's position in the sale from 0. */
+export type QuantitiesByLine = ReadonlyMap<number, number>;
+
+export interface GoodsToHandOver {
+  tenantConfig: TenantConfig;
+  sale: SaleReadModel;
+  quantities: QuantitiesByLine;
+  /** Every location of the business, inactive ones included. */
+  locations: readonly LocationReadModel[];
+}
+
+export interface SaleStockOutPlan {
+  stockPlan: (StockPlanLine & { productId: string; sourceLineId: string })[];
+  costOfGoodsSold: number;
+  /** The sale's lines with the cost of what leaves. */
+  items: SaleLine[];
+}
+
+/** Finds the goods of a sale and what they cost; refuses what isn't there or is promised to others. */
+export async function planSaleStockOut(
+  core: CoreContext,
+  command: Pick<CommandBase, 'actor' | 'terminalId'>,
+  goods: GoodsToHandOver,
+): Promise<SaleStockOutPlan> {
+  const { tenantConfig, sale, quantities, locations } = goods;
+  const store = core.readModelStore;
+  const sites = await store.listSites(sale.tenantId, true);
+  const held = await heldByOthers(core, sale, tenantConfig);
+  const restocked = await ensureUnmarkedRestock(core, command, { ...goods, sites, held });
+  // The goods that came may have covered what this very sale took earlier without stock.
+  const current = restocked.length > 0 ? await store.getSaleById(sale.saleId) : sale;
+  const lines = current?.items ?? sale.items;
+
+  const goodsAt = goodsReader(core, tenantConfig);
+  const plan: SaleStockOutPlan = { stockPlan: [], costOfGoodsSold: 0, items: [...lines] };
+  for (const [index, line] of lines.entries()) {
+    const quantity = roundQuantity(quantities.get(index) ?? 0);
+    if (quantity <= 0) continue;
+    const found = await store.getProductById(line.productId);
+    const product = ownRecord(found, command.actor, 'No se encontró el producto.');
+    const shopFloor = restockForLine(sites, locations, sale, line)?.toLocationId;
+    const locationIds = shopFloor
+      ? [shopFloor]
+      : resolveLineSite(locations, sale.locationId, line.shipFromSiteId).locationIds;
+    const sources: GoodsAtLocation[] = [];
+    for (const locationId of locationIds) sources.push(await goodsAt(product, locationId));
+    assertNotPromised(product, quantity, heldAt(held, product.productId, locationIds), onHandAfter(sources));
+
+    const layers = sources.flatMap((source) => source.layers);
+    const missing = missingQuantity(layers, quantity);
+    if (missing > 0 && !maySellWithoutStock(product, tenantConfig)) {
+      throw await insufficientStock(core, product, quantity, missing, locationIds, locations);
+    }
+    const planned = planLine(layers, quantity, line.serialNumbers, product, tenantConfig);
+    plan.stockPlan.push({ ...planned, productId: product.productId, sourceLineId: String(index + 1) });
+    plan.items[index] = costedLine(line, planned);
+    plan.costOfGoodsSold = roundMoney(plan.costOfGoodsSold + planned.lineCost);
+  }
+  return plan;
+}
+
+/** What layaways and undelivered sales, other than this one, keep for their customers. */
+export const heldByOthers = async (
+  core: CoreContext,
+  { tenantId, saleId }: SaleReadModel,
+  { layawayDays }: TenantConfig,
+) =>
+  computeCommitments(await core.readModelStore.findSales(tenantId, { tipo: 'apartan' }), core.clock.nowISO(), {
+    layawayDays,
+    excludeSaleId: saleId,
+  });
+
+const heldAt = (held: ReadonlyMap<string, StockCommitment>, productId: string, locationIds: readonly string[]) =>
+  roundQuantity(
+    locationIds.reduce((sum, locationId) => sum + (held.get(commitmentKey(productId, locationId))?.quantity ?? 0), 0),
+  );
+
+/** Reads the goods of a product at a location once for all lines, which take from them in turn. */
+function goodsReader(core: CoreContext, tenantConfig: TenantConfig) {
+  const known = new Map<string, GoodsAtLocation>();
+  return async (product: ProductReadModel, locationId: string) => {
+    const key = commitmentKey(product.productId, locationId);
+    const position = [product.tenantId, product.productId, locationId] as const;
+    const goods =
+      known.get(key) ??
+      goodsAtLocation(
+        await core.readModelStore.listStockBalancesByProductLocation(...position),
+        await core.readModelStore.listInventoryLayersByProductLocation(...position, null, null, true),
+        product,
+        tenantConfig,
+      );
+    known.set(key, goods);
+    return goods;
+  };
+}
+
+function assertNotPromised({ name }: ProductReadModel, quantity: number, promised: number, onHand: number) {
+  if (promised <= 0) return;
+  const available = roundQuantity(availableQuantity(onHand, promised));
+  if (quantity <= available) return;
+  throw new DomainError(
+    `De «${name}» hay ${promised} comprometido${promised === 1 ? '' : 's'} para otras ventas (separaciones o pedidos sin entregar): solo quedan ${available} disponibles y se piden ${quantity}.`,
+  );
+}
+
+/** Tells the cashier where the goods are, since they may be on the road or in another shop of the business. */
+async function insufficientStock(
+  core: CoreContext,
+  product: ProductReadModel,
+  quantity: number,
+  missing: number,
+  sourceIds: readonly string[],
+  locations: readonly LocationReadModel[],
+) {
+  const { tenantId, productId, name } = product;
+  const elsewhere: { location: LocationReadModel; quantity: number }[] = [];
+  for (const location of locations) {
+    if (!location.active || location.type === 'damaged' || sourceIds.includes(location.locationId)) continue;
+    const balance = await core.readModelStore.getStockBalance(tenantId, productId, location.locationId);
+    if (balance && balance.quantity > 0) elsewhere.push({ location, quantity: balance.quantity });
+  }
+  const onTheRoad = elsewhere.find(({ location }) => location.type === 'transit');
+  const places = elsewhere.map((found) => `${found.quantity} en «${found.location.name}»`).join(', ');
+  let message = `No hay stock suficiente de «${name}»: se piden ${quantity} y no queda ninguno en el negocio.`;
+  if (onTheRoad) {
+    message = `«${name}» todavía va en camino: hay ${onTheRoad.quantity} en tránsito. Recibe el traslado en Transferencias y después entrega la venta.`;
+  } else if (places) {
+    message = `No hay stock suficiente de «${name}» en este local: faltan ${missing}. Hay ${places} — esa mercadería está en otro local: trasládala o elige de dónde sale esta línea.`;
+  }
+  const tracked = isTracked(product) ? ' (un producto con lote, serie o vencimiento no se vende en negativo).' : '';
+  return new DomainError(message + tracked, 'insufficient_stock');
+}
+
+/** Takes the planned goods out of stock and tells the other terminals. */
+export async function emitSaleStockOutEvents(
+  core: CoreContext,
+  command: Pick<CommandBase, 'actor' | 'terminalId'>,
+  { saleId, locationId }: SaleReadModel,
+  { stockPlan }: SaleStockOutPlan,
+  reason = 'Venta cobrada',
+) {
+  // Two deliveries of one line are told apart by their time.
+  const at = core.clock.nowISO();
+  const exits: StockMovementResult[] = [];
+  const takeOut = async (
+    line: (typeof stockPlan)[number],
+    goods: Pick<StockMovementCommand, 'locationId' | 'quantity' | 'reason'> & Partial<StockMovementCommand>,
+  ) =>
+    exits.push(
+      await recordStockMovement(core, {
+        ...goods,
+        actor: command.actor,
+        productId: line.productId,
+        type: 'out',
+        sourceType: 'sale',
+        sourceId: saleId,
+        sourceLineId: `${line.sourceLineId}@${at}`,
+      }),
+    );
+  for (const line of stockPlan) {
+    for (const allocation of line.allocations) await takeOut(line, { ...allocation, reason });
+  }
+  for (const line of stockPlan) {
+    if (!line.shortfall) continue;
+    const { quantity, unitCost } = line.shortfall;
+    await takeOut(line, {
+      locationId,
+      quantity,
+      unitCost,
+      allowNegative: true,
+      reason: 'Venta sin stock (costo estimado)',
+    });
+  }
+  await announceStockMovements(core, command, exits);
+}

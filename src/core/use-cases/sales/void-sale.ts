@@ -1,0 +1,143 @@
+import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
+import { DomainError } from '../../domain/domain-error';
+import { buildVoidedSaleNotification } from '../../domain/notifications';
+import { requireMinimumRole, requireSell } from '../../domain/roles';
+import { paymentParts, voidSaleModel } from '../../domain/sales/sale-model';
+import { effectiveLayerCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
+import type { CoreContext } from '../../types/context';
+import type { VoidSaleCommand } from '../../types/sale-commands';
+import type { SaleReadModel } from '../../types/sales';
+import type { StockMovementReadModel, StockMovementResult } from '../../types/stock';
+import { moveUsedPromotionUnits } from '../catalogue/promotions';
+import { buildStoreCreditMovement } from '../documents/store-credit';
+import { record, runCommand } from '../frame';
+import { raiseNotification } from '../notifications';
+import { announceStockMovements, recordStockMovement } from '../stock/stock-movements';
+import { findSale, saleEvent } from './sale-records';
+import { coverWaitingSales } from './waiting-sales';
+
+/** Cancels a sale: its goods, its promotion units and the store credit that paid it come back. */
+export function voidSale(core: CoreContext, command: VoidSaleCommand): Promise<SaleReadModel> {
+  return runCommand(core, 'sale.void', command, async () => {
+    const { actor, terminalId, saleId, reason } = command;
+    const store = core.readModelStore;
+    if (!reason.trim()) throw new DomainError('Anular exige un motivo.');
+    const sale = await findSale(core, actor, saleId);
+    // Whoever may sell may drop what they began.
+    if (sale.status === 'open' && sale.cashierId === actor.userId) requireSell(actor, 'discard own open sale');
+    else requireMinimumRole(actor, 'supervisor', 'void sale');
+    await assertVoidable(core, sale);
+
+    const event = saleEvent(core, command, saleId, 'SaleVoided', { saleId, reason });
+    const at = event.deviceTs;
+    const voided: SaleReadModel = { ...voidSaleModel(sale), voided: { reason, by: actor.userId, at } };
+    await record(core, [event], async () => {
+      await moveUsedPromotionUnits(store, sale.items, -1, at);
+      await store.saveSale(voided);
+    });
+    await giveBackStoreCredit(core, command, sale);
+    await putBackGoods(core, command, sale);
+    const { documentNumber, totals } = sale;
+    const notice = buildVoidedSaleNotification(actor.tenantId, { saleId, documentNumber, total: totals.total }, at);
+    await raiseNotification(core, actor, terminalId, notice);
+    return voided;
+  });
+}
+
+async function assertVoidable(core: CoreContext, { tenantId, saleId, items, transferIds = [] }: SaleReadModel) {
+  const store = core.readModelStore;
+  if (items.some((line) => (line.provisionalReconciledQuantity ?? 0) > 0)) {
+    throw new DomainError(
+      'Esta venta en negativo ya se reconcilió con una compra que llegó: en vez de anularla, emití una nota de crédito o ajusta el inventario.',
+    );
+  }
+  if ((await store.listSaleReturnsByOriginalSale(tenantId, saleId)).length > 0) {
+    throw new DomainError(
+      'Esta venta ya tiene una devolución: esa nota de crédito ya reingresó el stock y devolvió la plata.',
+    );
+  }
+  const transfers = await Promise.all(transferIds.map((transferId) => store.getTransferById(transferId)));
+  const onTheRoad = transfers
+    .filter((transfer) => transfer?.status === 'shipped' || transfer?.status === 'partially_received')
+    .map((transfer) => `#T-${transfer?.internalNumber || transfer?.transferId.slice(-6).toUpperCase()}`);
+  if (onTheRoad.length > 0) {
+    throw new DomainError(
+      `Esta venta tiene mercadería en tránsito (${onTheRoad.join(', ')}). Resuélvela primero en Inventario → Transferencias: recíbela si ya llegó, o anula el traslado si nunca salió. Después se puede anular la venta.`,
+    );
+  }
+}
+
+/** To whoever spent it: the customer, or the holder of the voucher. */
+async function giveBackStoreCredit(core: CoreContext, command: VoidSaleCommand, sale: SaleReadModel) {
+  const store = core.readModelStore;
+  const owners = sale.payments
+    .filter((payment) => paymentParts(payment).some(({ methodCode }) => methodCode === STORE_CREDIT_METHOD))
+    .flatMap(({ storeCreditVoucher }) => storeCreditVoucher || sale.customerId || []);
+  const spent = await Promise.all(
+    [...new Set(owners)].map((ownerId) => store.listStoreCreditMovements(sale.tenantId, ownerId)),
+  );
+  const returned = spent
+    .flat()
+    .filter(({ saleId, type }) => saleId === sale.saleId && type === 'consumed')
+    .map(({ customerId, voucherCode, amount, saleId }) =>
+      buildStoreCreditMovement(core, command, {
+        customerId,
+        voucherCode,
+        type: 'issued',
+        amount,
+        saleId,
+        note: `Anulación venta ${sale.documentNumber ?? sale.saleId}`,
+      }),
+    );
+  if (returned.length === 0) return;
+  const events = returned.map(({ event }) => event);
+  await record(core, events, async () => {
+    for (const { movement } of returned) await store.saveStoreCreditMovement(movement);
+  });
+}
+
+/** Answers every exit of the sale, deliveries included, with an entry at the same place. */
+async function putBackGoods(core: CoreContext, command: VoidSaleCommand, { tenantId, saleId }: SaleReadModel) {
+  const movements = await core.readModelStore.listStockMovementsBySource(tenantId, saleId);
+  const entries: StockMovementResult[] = [];
+  for (const exit of movements) {
+    if (exit.sourceType === 'sale' && exit.type === 'out') entries.push(await putBack(core, command, exit));
+  }
+  await announceStockMovements(core, command, entries);
+
+  for (const locationId of new Set(entries.map(({ movement }) => movement.locationId))) {
+    await coverWaitingSales(core, command, locationId, entries);
+  }
+}
+
+async function putBack(core: CoreContext, { actor }: VoidSaleCommand, exit: StockMovementReadModel) {
+  const layer = exit.layerId ? await core.readModelStore.getInventoryLayerById(exit.layerId) : null;
+  return recordStockMovement(core, {
+    actor,
+    productId: exit.productId,
+    locationId: exit.locationId,
+    ownership: exit.ownership,
+    consignmentAgreementId: exit.consignmentAgreementId,
+    type: 'in',
+    quantity: exit.quantity,
+    sourceType: 'sale',
+    sourceId: exit.sourceId,
+    sourceLineId: exit.sourceLineId,
+    lotCode: exit.lotCode,
+    expiresAt: exit.expiresAt,
+    serialNumbers: exit.serialNumbers,
+    // The layer's cost may have been put right since.
+    unitCost: layer ? effectiveLayerCost(layer) : exit.unitCost,
+    grossUnitCost: layer ? paidLayerUnitCost(layer) : exit.grossUnitCost,
+    ...(layer?.unitCostProvisional && {
+      unitCostProvisional: true,
+      originSourceType: layer.sourceType,
+      originSourceId: layer.sourceId,
+      originSourceLineId: layer.sourceLineId,
+    }),
+    // Goods sold before they arrived never lay in a layer.
+    ...(exit.layerId
+      ? { reason: 'Venta anulada — reingreso de stock' }
+      : { skipLayer: true, reason: 'Venta anulada — reversa de venta sin stock' }),
+  });
+}

@@ -1,0 +1,151 @@
+import {
+  CATALOGO_DE_ARRANQUE,
+  elegirProductosParaPracticar,
+  precioDe,
+  STOCK_INICIAL_PRACTICA,
+} from '../../domain/settings/practice';
+import { rateForAffectation } from '../../domain/tax';
+import type { CommandBase } from '../../types/actor';
+import type { AdjustmentItemInput } from '../../types/adjustments';
+import type { CoreContext } from '../../types/context';
+import type { LocationReadModel } from '../../types/locations';
+import type { ProductReadModel } from '../../types/products';
+import { createCategory } from '../catalogue/categories';
+import { createProduct } from '../catalogue/products';
+import { approveAdjustment, createAdjustment } from '../stock/adjustments';
+
+const YEAR_MS = 365 * 86_400_000;
+
+/** By a worker in the practice company. */
+export interface FillPracticeCompany extends CommandBase {
+  terminalSeries: string;
+  /** Whose catalogue is copied. */
+  realTenantId: string;
+  /** Where the goods to practise with lie. */
+  locationId: string;
+}
+
+/** Gives an empty practice company products and stock; answers how many products. */
+export async function fillPracticeCompany(core: CoreContext, command: FillPracticeCompany): Promise<number> {
+  const store = core.readModelStore;
+  const { actor, terminalId, realTenantId } = command;
+  const locations = await store.listLocations(realTenantId);
+  const stocked = new Set<string>();
+  for (const { locationId } of locations) {
+    for (const { productId, quantity } of await store.listStockBalancesByLocation(realTenantId, locationId)) {
+      if (quantity > 0) stocked.add(productId);
+    }
+  }
+  const chosen = elegirProductosParaPracticar(await store.listProducts(realTenantId), (id) => stocked.has(id));
+  if (chosen.length === 0) await createStarterCatalogue(core, { actor, terminalId });
+  else await copyProducts(core, { actor, terminalId }, chosen, locations);
+  return enterInitialStock(core, command);
+}
+
+async function copyProducts(
+  core: CoreContext,
+  signed: CommandBase,
+  chosen: readonly ProductReadModel[],
+  locations: readonly LocationReadModel[],
+) {
+  const copies = new Map<string, string>();
+  for (const product of chosen) {
+    const { categoryId = '' } = product;
+    const category = copies.has(categoryId) ? null : await core.readModelStore.getCategoryById(categoryId);
+    if (category?.active)
+      copies.set(categoryId, (await createCategory(core, { ...signed, name: category.name })).categoryId);
+    const [baseUnit, ...others] = product.presentations;
+    await createProduct(core, {
+      ...signed,
+      sku: product.sku,
+      gtin: product.gtin,
+      extraGtins: baseUnit.extraGtins,
+      name: product.name,
+      categoryId: copies.get(categoryId),
+      baseUnitCode: product.baseUnitCode,
+      salePrice: precioDe(product),
+      presentations: others,
+      priceTiers: product.priceTiers,
+      taxAffectation: product.taxAffectation,
+      defaultTaxRate: product.defaultTaxRate,
+      detractionRate: product.detractionRate,
+      detractionCode: product.detractionCode,
+      trackingMode: product.trackingMode,
+      esPerecedero: product.esPerecedero,
+      returnable: product.returnable,
+      saleQuantityStep: product.saleQuantityStep,
+      standardCost: (await costInStock(core, product, locations)) ?? product.standardCost,
+    });
+  }
+}
+
+/** What the oldest goods in stock cost that have a cost. */
+async function costInStock(
+  core: CoreContext,
+  { tenantId, productId }: ProductReadModel,
+  locations: readonly LocationReadModel[],
+) {
+  for (const { locationId } of locations) {
+    const position = [tenantId, productId, locationId, 'owned', null, true] as const;
+    const layers = await core.readModelStore.listInventoryLayersByProductLocation(...position);
+    const costed = layers.find(({ unitCost }) => unitCost > 0);
+    if (costed) return costed.unitCost;
+  }
+  return undefined;
+}
+
+async function createStarterCatalogue(core: CoreContext, signed: CommandBase) {
+  const categories = new Map<string, string>();
+  for (const { categoria, nombre, unidad, precio, costo } of CATALOGO_DE_ARRANQUE) {
+    const categoryId =
+      categories.get(categoria) ?? (await createCategory(core, { ...signed, name: categoria })).categoryId;
+    categories.set(categoria, categoryId);
+    await createProduct(core, {
+      ...signed,
+      name: nombre,
+      categoryId,
+      baseUnitCode: unidad,
+      taxAffectation: 'gravado',
+      defaultTaxRate: rateForAffectation('gravado'),
+      salePrice: precio,
+      standardCost: costo,
+      trackingMode: 'none',
+    });
+  }
+}
+
+async function enterInitialStock(
+  core: CoreContext,
+  { actor, terminalId, terminalSeries, locationId }: FillPracticeCompany,
+) {
+  const products = await core.readModelStore.listProducts(actor.tenantId);
+  if (products.length === 0) return 0;
+  const expiresAt = new Date(Date.parse(core.clock.nowISO()) + YEAR_MS).toISOString().slice(0, 10);
+  const { adjustmentId, status } = await createAdjustment(core, {
+    actor,
+    terminalId,
+    terminalSeries,
+    locationId,
+    reason: 'saldo_inicial',
+    note: 'Carga inicial de la empresa de práctica',
+    items: products.map((product) => initialItem(product, expiresAt)),
+  });
+  if (status !== 'registered') await approveAdjustment(core, { actor, terminalId, adjustmentId });
+  return products.length;
+}
+
+/** Goods with a lot, a date or serials get made-up ones: without them they can't enter. */
+function initialItem(product: ProductReadModel, expiresAt: string): AdjustmentItemInput {
+  const { productId, sku, baseUnitCode, standardCost, trackingMode, esPerecedero } = product;
+  const quantity = STOCK_INICIAL_PRACTICA;
+  return {
+    productId,
+    countLines: [{ quantity, unitCode: baseUnitCode, conversionFactor: 1 }],
+    unitCost: standardCost,
+    ...(trackingMode === 'lot' && { lotCode: 'PRACTICA' }),
+    ...(esPerecedero && { expiresAt }),
+    ...(trackingMode === 'serial' && {
+      serialNumbers: Array.from({ length: quantity }, (_, index) => `${sku}-${index + 1}`),
+    }),
+  };
+}

@@ -1,0 +1,135 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { createTestShop, type TestShop } from '../../testing/shop';
+import type { CashSessionReadModel } from '../../types/cash';
+import type { PaymentMethod } from '../../types/tenant-config';
+import { ensureTenantConfig, updateBusinessProfile, updatePaymentMethods, updatePolicies } from './tenant-config';
+
+let shop: TestShop;
+let by: ReturnType<TestShop['as']>;
+beforeEach(async () => {
+  shop = await createTestShop();
+  by = shop.as('supervisor');
+});
+
+const stored = () => shop.tenantConfigStore.getByTenantId(shop.tenantId);
+
+describe('policies', () => {
+  it('that read the stock are fixed once there is some', async () => {
+    await updatePolicies(shop, { ...by, costMethod: 'FIFO' });
+    const now = shop.clock.nowISO();
+    await shop.readModelStore.appendStockMovements([
+      {
+        tenantId: shop.tenantId,
+        movementId: 'm1',
+        productId: 'arroz',
+        locationId: 'almacen',
+        ownership: 'owned',
+        type: 'in',
+        quantity: 1,
+        sourceType: 'saldo_inicial',
+        sourceId: 's1',
+        effectiveAt: now,
+        createdAt: now,
+        createdBy: 'supervisor',
+      },
+    ]);
+    await updatePolicies(shop, { ...by, costMethod: 'FIFO', stockRotationPolicy: 'FIFO', layawayDays: 10 });
+    await expect(
+      updatePolicies(shop, { ...by, costMethod: 'AVG', stockRotationPolicy: 'FEFO', layawayDays: 20 }),
+    ).rejects.toThrow(
+      'No puedes cambiar la rotación de stock (FIFO/FEFO), el método de costo: ya hay movimientos de inventario y ' +
+        'cambiarlo reinterpretaría el stock/costo existente. Estas políticas se fijan al iniciar el negocio.',
+    );
+    expect(await stored()).toMatchObject({ costMethod: 'FIFO', layawayDays: 10 });
+  });
+
+  it('change also on a terminal whose clock is behind', async () => {
+    const ahead = '2999-01-01T00:00:00.000Z';
+    const config = await stored();
+    if (config) await shop.tenantConfigStore.saveTenantConfig(config, ahead);
+    await updatePolicies(shop, { ...by, layawayDays: 7 });
+    expect(await stored()).toMatchObject({ layawayDays: 7 });
+    expect(await shop.adapters.tenantConfigStore.getVersion(shop.tenantId)).toBe('2999-01-01T00:00:00.001Z');
+  });
+
+  it('saved at the same moment from two cards both hold', async () => {
+    await Promise.all([
+      updatePolicies(shop, { ...by, layawayDays: 7 }),
+      updatePolicies(shop, { ...by, creditTermDays: 15 }),
+      updateBusinessProfile(shop, { ...by, tradeName: 'Bodega' }),
+    ]);
+    expect(await stored()).toMatchObject({
+      layawayDays: 7,
+      creditTermDays: 15,
+      businessProfile: { tradeName: 'Bodega' },
+    });
+  });
+
+  it('leave the till only when its cash is closed', async () => {
+    const session: CashSessionReadModel = {
+      tenantId: shop.tenantId,
+      sessionId: 'turno-1',
+      terminalId: shop.terminalId,
+      cashierId: 'cashier',
+      openedAt: shop.clock.nowISO(),
+      openedAmount: 50,
+      status: 'open',
+    };
+    const toInvoicing = () => updatePolicies(shop, { ...shop.as('admin'), operationMode: 'invoicing_only' });
+    await shop.readModelStore.saveCashSession(session);
+    await expect(toInvoicing()).rejects.toThrow('Cierra la caja de esta terminal antes de pasar a solo facturación');
+    await shop.readModelStore.saveCashSession({ ...session, status: 'closed', closedAt: shop.clock.nowISO() });
+    expect(await toInvoicing()).toMatchObject({ operationMode: 'invoicing_only' });
+    // The mode as it stands is no change: the policies card of a supervisor may carry it.
+    await updatePolicies(shop, { ...by, operationMode: 'invoicing_only' });
+  });
+
+  it('need a business to belong to', async () => {
+    const newcomer = { ...by, actor: shop.actor('admin', { tenantId: 'nuevo' }) };
+    await expect(updatePolicies(shop, { ...newcomer, layawayDays: 1 })).rejects.toThrow(
+      'No se encontró la configuración del negocio.',
+    );
+    await ensureTenantConfig(shop, 'nuevo');
+    await updatePolicies(shop, { ...newcomer, layawayDays: 1 });
+    await ensureTenantConfig(shop, 'nuevo');
+    expect(await shop.tenantConfigStore.getByTenantId('nuevo')).toMatchObject({ layawayDays: 1 });
+  });
+});
+
+describe('payment methods', () => {
+  const save = (paymentMethods: PaymentMethod[]) => updatePaymentMethods(shop, { ...by, paymentMethods });
+
+  it('are refused when payments could not tell them apart or none could be used', async () => {
+    const cash = (await stored())?.paymentMethods[0];
+    if (!cash) throw new Error('A new shop takes cash.');
+    await expect(save([])).rejects.toThrow('al menos un método de pago.');
+    await expect(save([{ ...cash, code: ' ' }])).rejects.toThrow('necesita un código');
+    await expect(save([cash, { ...cash, code: ' CASH ' }])).rejects.toThrow('está en dos métodos de pago');
+    await expect(save([{ ...cash, code: 'detraccion' }])).rejects.toThrow('está reservado');
+    await expect(save([{ ...cash, active: false }])).rejects.toThrow('al menos un método de pago activo');
+    expect((await stored())?.paymentMethods).toHaveLength(6);
+  });
+});
+
+describe('the business profile', () => {
+  const save = (profile: Omit<Parameters<typeof updateBusinessProfile>[1], 'actor' | 'terminalId'>) =>
+    updateBusinessProfile(shop, { ...by, ...profile });
+
+  it('keeps what its callers do not know, but no district of another address', async () => {
+    await save({
+      tradeName: 'Bodega',
+      address: 'Jr. Unión 1',
+      addressUbigeo: '150101',
+      detractionAccount: '00-123-456789',
+    });
+    const fromScreen = await save({ tradeName: 'Bodega Rosa', address: 'Jr. Unión 1' });
+    expect(fromScreen.businessProfile).toMatchObject({ addressUbigeo: '150101', detractionAccount: '00-123-456789' });
+    const moved = await save({ address: 'Av. Sol 2' });
+    expect(moved.businessProfile).toMatchObject({ tradeName: 'Bodega Rosa', address: 'Av. Sol 2' });
+    expect(moved.businessProfile?.addressUbigeo).toBeUndefined();
+  });
+
+  it('refuses an account that no bank would know', async () => {
+    await expect(save({ detractionAccount: 'BN 12' })).rejects.toThrow('La cuenta de detracciones debe ser el número');
+  });
+});

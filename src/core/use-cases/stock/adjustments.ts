@@ -1,0 +1,293 @@
+import { DomainError } from '../../domain/domain-error';
+import { optionalText } from '../../domain/required-text';
+import { esEncargado, requireLocation, requireMinimumRole } from '../../domain/roles';
+import { roundQuantity } from '../../domain/rounding';
+import { countedBaseQty, isCountReason, sourceTypeFor } from '../../domain/stock/adjustments';
+import type { Actor, CommandBase } from '../../types/actor';
+import type {
+  AdjustmentCommand,
+  AdjustmentItem,
+  AdjustmentReadModel,
+  AdjustmentSaved,
+  CreateAdjustment,
+  RecountRequested,
+  RejectAdjustment,
+  RequestRecount,
+  SubmitAdjustment,
+} from '../../types/adjustments';
+import type { CoreContext } from '../../types/context';
+import type { DomainEvent } from '../../types/events';
+import type { StockMovementResult } from '../../types/stock';
+import { emitDocumentNumber } from '../document-numbers';
+import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { coverWaitingSales } from '../sales/waiting-sales';
+import { assertNewProductsFree, assertNotInOpenCount, buildAdjustmentItems } from './adjustment-items';
+import { apartarEnDanados } from './stock-entries';
+import { recordStockMovement, stockMovementEvent } from './stock-movements';
+
+export const LOCATION_INACTIVE = 'No se puede ajustar un almacén desactivado.';
+
+export const findAdjustment = async (
+  core: CoreContext,
+  { actor, adjustmentId }: AdjustmentCommand,
+  whenMissing = 'Ajuste no encontrado para este negocio.',
+) => ownRecord(await core.readModelStore.getAdjustmentById(adjustmentId), actor, whenMissing);
+
+export const adjustmentSavedEvent = (
+  core: CoreContext,
+  command: CommandBase,
+  adjustment: AdjustmentReadModel,
+  internalSeq?: number,
+): DomainEvent<AdjustmentSaved> =>
+  newEvent(core, command, {
+    aggregateId: adjustment.adjustmentId,
+    aggregateType: 'adjustment',
+    type: 'AdjustmentSaved',
+    payload: { adjustment, ...(internalSeq !== undefined && { internalSeq }) },
+  });
+
+/** Saves a document; one that is registered moves its stock with it. */
+async function saveAdjustment(
+  core: CoreContext,
+  command: CommandBase,
+  document: AdjustmentReadModel,
+  internalSeq?: number,
+) {
+  const { adjustment, moved } =
+    document.status === 'registered'
+      ? await postAdjustmentStock(core, command, document)
+      : { adjustment: document, moved: [] };
+  await record(
+    core,
+    [
+      adjustmentSavedEvent(core, command, adjustment, internalSeq),
+      ...moved.map((result) => stockMovementEvent(core, command, result)),
+    ],
+    () => core.readModelStore.saveAdjustment(adjustment),
+  );
+  await coverWaitingSales(core, command, adjustment.locationId, moved);
+  return adjustment;
+}
+
+/** Moves the stock of a document that has just been decided; a count is set against the balance of this moment. */
+async function postAdjustmentStock(
+  core: CoreContext,
+  { actor, terminalId }: CommandBase,
+  adjustment: AdjustmentReadModel,
+) {
+  const { tenantId, adjustmentId: sourceId, locationId, reason, documentNumber, note } = adjustment;
+  const items: AdjustmentItem[] = [];
+  const moved: StockMovementResult[] = [];
+  for (const item of adjustment.items) {
+    const { productId, lotCode, expiresAt, serialNumbers } = item;
+    const posted: AdjustmentItem = { ...item, postedBaseQty: item.deltaBaseQty ?? 0 };
+    if (isCountReason(reason)) {
+      const balance = await core.readModelStore.getStockBalance(tenantId, productId, locationId);
+      const counted = countedBaseQty(item.countLines);
+      posted.systemQtyAtApproval = roundQuantity(balance?.quantity ?? 0);
+      posted.postedBaseQty = reason === 'saldo_inicial' ? counted : roundQuantity(counted - posted.systemQtyAtApproval);
+    }
+    items.push(posted);
+    const quantity = posted.postedBaseQty ?? 0;
+    if (quantity === 0) continue;
+
+    const movement = await recordStockMovement(core, {
+      actor,
+      productId,
+      locationId,
+      type: quantity > 0 ? 'in' : 'out',
+      quantity: Math.abs(quantity),
+      sourceType: sourceTypeFor(reason),
+      sourceId,
+      unitCost: quantity > 0 ? item.unitCost : undefined,
+      lotCode,
+      expiresAt,
+      serialNumbers,
+      reason: note?.trim() || `Ajuste ${documentNumber}`,
+    });
+    moved.push(movement);
+    if (reason === 'danado' && quantity < 0) {
+      const setAside = await apartarEnDanados(core, {
+        actor,
+        terminalId,
+        productId,
+        locationId,
+        consumed: movement.consumed,
+        sourceId,
+        reason: note?.trim() || `Apartado ${documentNumber}`,
+      });
+      moved.push(...setAside);
+    }
+  }
+  return { adjustment: { ...adjustment, items }, moved };
+}
+
+type Decision = Pick<AdjustmentReadModel, 'status' | 'decidedBy' | 'decidedAt'>;
+
+const decided = (actor: Actor, status: Decision['status'], decidedAt: string): Decision => ({
+  status,
+  decidedBy: actor.userId,
+  decidedAt,
+});
+
+/** Managers' documents count at once, those of other workers wait for one. */
+const handedIn = (actor: Actor, now: string): Decision =>
+  esEncargado(actor.role) ? decided(actor, 'registered', now) : { status: 'in_review' };
+
+export function createAdjustment(core: CoreContext, command: CreateAdjustment) {
+  return runCommand(core, 'inventory.createAdjustment', command, async () => {
+    const { actor, terminalId, locationId, reason, cutoffDate, recountOf } = command;
+    requireLocation(actor, locationId, 'create adjustment');
+    const location = ownRecord(
+      await core.readModelStore.getLocationById(locationId),
+      actor,
+      'Almacén no encontrado para este negocio.',
+    );
+    if (!location.active) throw new DomainError(LOCATION_INACTIVE);
+    if (isCountReason(reason)) {
+      const productIds = command.items.map(({ productId }) => productId);
+      await assertNotInOpenCount(core, actor.tenantId, locationId, productIds);
+    }
+    const items = await buildAdjustmentItems(core, actor, reason, command.items, !command.asDraft);
+    const { number, sequence } = await emitDocumentNumber(core, actor.tenantId, 'adjustment', command.terminalSeries);
+    const createdAt = core.clock.nowISO();
+    const adjustment: AdjustmentReadModel = {
+      tenantId: actor.tenantId,
+      adjustmentId: core.idGenerator.nextId(),
+      documentNumber: number,
+      locationId,
+      reason,
+      ...(command.asDraft ? { status: 'draft' } : handedIn(actor, createdAt)),
+      cutoffDate,
+      note: optionalText(command.note),
+      items,
+      createdBy: actor.userId,
+      createdAt,
+      terminalId,
+      recountOf,
+    };
+    return saveAdjustment(core, command, adjustment, sequence);
+  });
+}
+
+/** Hands in a count. A take's sheet always waits for the take, whoever counted. */
+export function submitAdjustment(core: CoreContext, command: SubmitAdjustment) {
+  return runCommand(core, 'inventory.submitAdjustment', command, async () => {
+    const { actor } = command;
+    const document = await findAdjustment(core, command);
+    requireLocation(actor, document.locationId, 'submit adjustment');
+    if (document.status !== 'draft') {
+      throw new DomainError('Solo un borrador (conteo en curso o reconteo) se puede enviar a revisión.');
+    }
+    const items = await submittedItems(core, command, document);
+    const status: Decision = document.takeId ? { status: 'in_review' } : handedIn(actor, core.clock.nowISO());
+    return saveAdjustment(core, command, { ...document, items, ...status });
+  });
+}
+
+async function submittedItems(core: CoreContext, command: SubmitAdjustment, document: AdjustmentReadModel) {
+  const { actor, items: given, unitCosts = [] } = command;
+  const requireCost = !document.takeId;
+  if (given) {
+    assertNothingApplied(document);
+    if (isCountReason(document.reason)) await assertNewProductsFree(core, document, given);
+    return buildAdjustmentItems(core, actor, document.reason, given, requireCost);
+  }
+  if (document.items.length === 0 && document.unidentified?.length) return [];
+  const costs = new Map(
+    unitCosts.filter(({ unitCost }) => unitCost >= 0).map((cost) => [cost.productId, cost.unitCost]),
+  );
+  const own = document.items.map((item) => ({ ...item, unitCost: costs.get(item.productId) ?? item.unitCost }));
+  const items = await buildAdjustmentItems(core, actor, document.reason, own, requireCost);
+  // The lines stay as they were counted, with what their take has posted of them.
+  return items.map((item, index) => ({ ...item, countLines: own[index]?.countLines }));
+}
+
+/** What a take has brought into the stock can no longer be taken back with its sheet. */
+function assertNothingApplied({ items }: AdjustmentReadModel) {
+  if (items.some(({ countLines }) => countLines?.some((line) => line.appliedAt))) {
+    throw new DomainError(
+      'Esta hoja tiene líneas ya registradas por la toma: lo aplicado se corrige contando de nuevo, no borrando.',
+    );
+  }
+}
+
+/** A document on which a manager of its location may decide now. */
+async function documentInReview(core: CoreContext, command: AdjustmentCommand, action: string) {
+  requireMinimumRole(command.actor, 'supervisor', action);
+  const document = await findAdjustment(core, command);
+  requireLocation(command.actor, document.locationId, action);
+  if (document.status !== 'in_review') {
+    throw new DomainError(
+      'Este ajuste ya fue decidido: solo un documento en revisión se puede aprobar, recontar o rechazar.',
+    );
+  }
+  return document;
+}
+
+export function approveAdjustment(core: CoreContext, command: AdjustmentCommand) {
+  return runCommand(core, 'inventory.approveAdjustment', command, async () => {
+    const document = await documentInReview(core, command, 'approve adjustment');
+    if (document.takeId) {
+      throw new DomainError('Esta hoja pertenece a una toma: se aprueba por producto desde el consolidado de la toma.');
+    }
+    const decision = decided(command.actor, 'registered', core.clock.nowISO());
+    return saveAdjustment(core, command, { ...document, ...decision });
+  });
+}
+
+export function rejectAdjustment(core: CoreContext, command: RejectAdjustment) {
+  return runCommand(core, 'inventory.rejectAdjustment', command, async () => {
+    const rejectReason = optionalText(command.reason);
+    if (!rejectReason) throw new DomainError('El rechazo necesita un motivo.');
+    const document = await documentInReview(core, command, 'reject adjustment');
+    assertNothingApplied(document);
+    const decision = decided(command.actor, 'rejected', core.clock.nowISO());
+    return saveAdjustment(core, command, { ...document, ...decision, rejectReason });
+  });
+}
+
+/** Sends a count back to its counter: a new draft with the same products and nothing counted. */
+export function requestRecount(core: CoreContext, command: RequestRecount): Promise<RecountRequested> {
+  return runCommand(core, 'inventory.requestRecount', command, async () => {
+    const { actor, terminalId, terminalSeries } = command;
+    const document = await documentInReview(core, command, 'request recount');
+    if (!isCountReason(document.reason)) {
+      throw new DomainError('El reconteo es para documentos de conteo; un delta se rechaza y se vuelve a cargar.');
+    }
+    if (document.takeId) {
+      throw new DomainError('Esta hoja pertenece a una toma: pide el reconteo desde la toma (o rechaza la hoja).');
+    }
+    const { number, sequence } = await emitDocumentNumber(core, actor.tenantId, 'adjustment', terminalSeries);
+    const now = core.clock.nowISO();
+    const { tenantId, adjustmentId: recountOf, locationId, reason, cutoffDate, createdBy } = document;
+    const recount: AdjustmentReadModel = {
+      tenantId,
+      adjustmentId: core.idGenerator.nextId(),
+      documentNumber: number,
+      locationId,
+      reason,
+      status: 'draft',
+      cutoffDate,
+      note: optionalText(command.reason) ?? document.note,
+      items: document.items.map(({ productId, sku, name, baseUnitCode, unitCost }) => ({
+        productId,
+        sku,
+        name,
+        baseUnitCode,
+        unitCost,
+        countLines: [],
+      })),
+      createdBy,
+      createdAt: now,
+      terminalId,
+      recountOf,
+    };
+    const original = await saveAdjustment(core, command, {
+      ...document,
+      ...decided(actor, 'recount_requested', now),
+      recountedBy: recount.adjustmentId,
+    });
+    return { original, recount: await saveAdjustment(core, command, recount, sequence) };
+  });
+}

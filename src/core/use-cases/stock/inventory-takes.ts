@@ -1,0 +1,323 @@
+import { DomainError } from '../../domain/domain-error';
+import { optionalText } from '../../domain/required-text';
+import { requireLocation, requireMinimumRole } from '../../domain/roles';
+import { roundQuantity } from '../../domain/rounding';
+import { countedBaseQty, sourceTypeFor } from '../../domain/stock/adjustments';
+import { afterCountEvent, pendingUnidentified } from '../../domain/stock/count-capture';
+import { byBatch, countedByPlace, isPending } from '../../domain/stock/inventory-takes';
+import { assertAdjustableByHand } from '../../domain/stock/stock-movement-rules';
+import { isTracked } from '../../domain/stock/stock-out-plan';
+import type { Actor, CommandBase } from '../../types/actor';
+import type { AdjustmentReadModel, CountEvents, CountLine } from '../../types/adjustments';
+import type { CoreContext } from '../../types/context';
+import type {
+  ApproveTakeProducts,
+  CloseInventoryTake,
+  CreateInventoryTake,
+  InventoryTakeReadModel,
+} from '../../types/inventory-takes';
+import type { LocationReadModel } from '../../types/locations';
+import type { ProductReadModel } from '../../types/products';
+import type { StockMovementResult } from '../../types/stock';
+import { emitDocumentNumber } from '../document-numbers';
+import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { coverWaitingSales } from '../sales/waiting-sales';
+import { missingInitialCost } from './adjustment-items';
+import { adjustmentSavedEvent } from './adjustments';
+import { closeInitialLoad } from './locations';
+import { recordStockMovement, stockMovementEvent } from './stock-movements';
+
+const takeSavedEvent = (
+  core: CoreContext,
+  command: CommandBase,
+  take: InventoryTakeReadModel,
+  numbered: { internalSeq?: number } = {},
+) =>
+  newEvent(core, command, {
+    aggregateId: take.takeId,
+    aggregateType: 'inventory_take',
+    type: 'InventoryTakeSaved',
+    payload: { take, ...numbered },
+  });
+
+/** Takes are a manager's affair, and one tied to some locations counts no others. */
+function requireTakeAccess(actor: Actor, locationIds: readonly string[], action: string) {
+  requireMinimumRole(actor, 'supervisor', action);
+  for (const locationId of locationIds) requireLocation(actor, locationId, action);
+}
+
+export function createInventoryTake(core: CoreContext, command: CreateInventoryTake) {
+  return runCommand(core, 'inventory.createTake', command, async () => {
+    const { actor, terminalId, type, startDate, plannedEndDate } = command;
+    // A location named twice would be posted twice.
+    const locationIds = [...new Set(command.locationIds)];
+    requireTakeAccess(actor, locationIds, 'create inventory take');
+    if (locationIds.length === 0) throw new DomainError('La toma necesita al menos un almacén.');
+    const locations: LocationReadModel[] = [];
+    for (const locationId of locationIds) {
+      const location = ownRecord(
+        await core.readModelStore.getLocationById(locationId),
+        actor,
+        'Almacén no encontrado para este negocio.',
+      );
+      assertCountable(location, type);
+      locations.push(location);
+    }
+    await assertNoOpenTake(core, actor.tenantId, type, locations);
+
+    const { number, sequence } = await emitDocumentNumber(
+      core,
+      actor.tenantId,
+      'inventory_take',
+      command.terminalSeries,
+    );
+    const take: InventoryTakeReadModel = {
+      tenantId: actor.tenantId,
+      takeId: core.idGenerator.nextId(),
+      documentNumber: number,
+      type,
+      locationIds,
+      status: 'open',
+      startDate,
+      plannedEndDate,
+      note: optionalText(command.note),
+      createdBy: actor.userId,
+      createdAt: core.clock.nowISO(),
+      terminalId,
+    };
+    await record(core, [takeSavedEvent(core, command, take, { internalSeq: sequence })], () =>
+      core.readModelStore.saveInventoryTake(take),
+    );
+    return take;
+  });
+}
+
+/** Opening stock is entered until the initial load is closed; from then on only differences are. */
+function assertCountable(location: LocationReadModel, type: InventoryTakeReadModel['type']) {
+  const { name, active, initialLoad } = location;
+  if (!active) throw new DomainError(`El almacén "${name}" está desactivado.`);
+  assertAdjustableByHand(location, 'out');
+  if (type === 'saldo_inicial' && initialLoad) {
+    throw new DomainError(`La carga inicial de "${name}" ya se cerró: ahí van tomas de Conteo físico.`);
+  }
+  if (type === 'conteo_fisico' && !initialLoad) {
+    throw new DomainError(`"${name}" está en CARGA INICIAL: primero ciérrala (cerrando su toma de Saldo inicial).`);
+  }
+}
+
+async function assertNoOpenTake(
+  core: CoreContext,
+  tenantId: string,
+  type: InventoryTakeReadModel['type'],
+  locations: readonly LocationReadModel[],
+) {
+  for (const take of await core.readModelStore.listInventoryTakes(tenantId)) {
+    if (take.status !== 'open' || take.type !== type) continue;
+    const shared = locations.find(({ locationId }) => take.locationIds.includes(locationId));
+    if (!shared) continue;
+    throw new DomainError(
+      `Ya hay una toma en curso del mismo tipo en ${shared.name} (${take.documentNumber || take.takeId}): ciérrala o cambia el alcance.`,
+    );
+  }
+}
+
+/** The open take of a manager's command, with the sheets that count. */
+async function openTake(core: CoreContext, command: CommandBase & { takeId: string }, action: string) {
+  const { actor, takeId } = command;
+  requireMinimumRole(actor, 'supervisor', action);
+  const store = core.readModelStore;
+  const take = ownRecord(await store.getInventoryTakeById(takeId), actor, 'Toma no encontrada para este negocio.');
+  requireTakeAccess(actor, take.locationIds, action);
+  if (take.status !== 'open') throw new DomainError('Esta toma ya está cerrada.');
+  const sheets = await store.listAdjustmentsByTake(take.tenantId, takeId);
+  return { take, sheets: sheets.filter(({ status }) => status !== 'rejected') };
+}
+
+/** Posts what all sheets together have counted of the chosen products. */
+export function approveTakeProducts(core: CoreContext, command: ApproveTakeProducts) {
+  return runCommand(core, 'inventory.approveTakeProducts', command, async () => {
+    const { actor, productIds, unitCosts = [] } = command;
+    const { take, sheets } = await openTake(core, command, 'approve take products');
+    if (productIds.length === 0) throw new DomainError('No hay productos seleccionados para registrar.');
+    const countedAt = countedByPlace(sheets);
+    const costs = new Map(
+      unitCosts.filter(({ unitCost }) => unitCost >= 0).map(({ productId, unitCost }) => [productId, unitCost]),
+    );
+
+    const moved: StockMovementResult[] = [];
+    const applied = new Map<AdjustmentReadModel, string[]>();
+    const appliedCosts = new Map<string, number>();
+    for (const productId of new Set(productIds)) {
+      const product = ownRecord(
+        await core.readModelStore.getProductById(productId),
+        actor,
+        'Producto no encontrado para este negocio.',
+      );
+      const unitCost = costs.get(productId);
+      for (const locationId of take.locationIds) {
+        const counted = countedAt(productId, locationId);
+        const lines = counted.map(({ line }) => line);
+        moved.push(...(await postCounted(core, command, take, { product, locationId, lines, unitCost })));
+        for (const { sheet, line } of counted.filter((one) => isPending(one.line))) {
+          applied.set(sheet, [...(applied.get(sheet) ?? []), line.lineId]);
+          if (unitCost !== undefined) appliedCosts.set(productId, unitCost);
+        }
+      }
+    }
+
+    const appliedAt = core.clock.nowISO();
+    const changes = [...applied].map(([sheet, lineIds]) => {
+      const payload: CountEvents['AdjustmentLinesApplied'] = {
+        adjustmentId: sheet.adjustmentId,
+        lineIds,
+        appliedAt,
+        ...(appliedCosts.size > 0 && {
+          costs: [...appliedCosts].map(([productId, unitCost]) => ({ productId, unitCost })),
+        }),
+      };
+      return { sheet: afterCountEvent(sheet, 'AdjustmentLinesApplied', payload), payload };
+    });
+    await record(
+      core,
+      [
+        ...moved.map((result) => stockMovementEvent(core, command, result)),
+        ...changes.map(({ sheet, payload }) =>
+          newEvent(core, command, {
+            aggregateId: sheet.adjustmentId,
+            aggregateType: 'adjustment',
+            type: 'AdjustmentLinesApplied',
+            payload,
+          }),
+        ),
+      ],
+      async () => {
+        for (const { sheet } of changes) await core.readModelStore.saveAdjustment(sheet);
+      },
+    );
+    for (const locationId of take.locationIds) await coverWaitingSales(core, command, locationId, moved);
+    return take;
+  });
+}
+
+interface CountedProduct {
+  product: ProductReadModel;
+  locationId: string;
+  /** All lines of the product there, posted ones included. */
+  lines: readonly CountLine[];
+  unitCost?: number;
+}
+
+/** Brings the stock of one product at one location in line with its count. */
+async function postCounted(
+  core: CoreContext,
+  { actor }: CommandBase,
+  take: InventoryTakeReadModel,
+  counted: CountedProduct,
+) {
+  const { locationId, product, unitCost } = counted;
+  const moved: StockMovementResult[] = [];
+  for (const { quantity, ...traces } of await quantitiesToPost(core, take, counted)) {
+    if (quantity === 0) continue;
+    moved.push(
+      await recordStockMovement(core, {
+        actor,
+        productId: product.productId,
+        locationId,
+        type: quantity > 0 ? 'in' : 'out',
+        quantity: Math.abs(quantity),
+        sourceType: sourceTypeFor(take.type),
+        sourceId: take.takeId,
+        ...(quantity > 0 && { unitCost, ...traces }),
+        reason: `Toma ${take.documentNumber}`.trim(),
+      }),
+    );
+  }
+  return moved;
+}
+
+type Posting = { quantity: number } & Pick<CountLine, 'lotCode' | 'expiresAt' | 'serialNumbers'>;
+
+async function quantitiesToPost(
+  core: CoreContext,
+  { type }: InventoryTakeReadModel,
+  { product, locationId, lines, unitCost }: CountedProduct,
+): Promise<Posting[]> {
+  const { tenantId, productId, name } = product;
+  const pending = lines.filter(isPending);
+  const pendingQuantity = countedBaseQty(pending);
+
+  if (type === 'saldo_inicial') {
+    if (pendingQuantity !== 0 && unitCost === undefined) throw missingInitialCost(name);
+    return byBatch(pending).map((batch) => ({
+      quantity: countedBaseQty(batch),
+      lotCode: batch[0].lotCode,
+      expiresAt: batch[0].expiresAt,
+      serialNumbers: batch.flatMap((line) => line.serialNumbers ?? []),
+    }));
+  }
+
+  if (pendingQuantity !== 0 && isTracked(product)) {
+    throw new DomainError(
+      `"${name}" lleva lote o vencimiento: por ahora solo se registra en una toma de Saldo inicial.`,
+    );
+  }
+  if (lines.length === 0) return [];
+  // Once the count has been set against the stock, goods found later add to it: what was sold since stays sold.
+  if (pending.length < lines.length) return [{ quantity: pendingQuantity }];
+  const balance = await core.readModelStore.getStockBalance(tenantId, productId, locationId);
+  return [{ quantity: roundQuantity(countedBaseQty(lines) - (balance?.quantity ?? 0)) }];
+}
+
+/** Ends the campaign: all that was counted has been posted or settled. */
+export function closeInventoryTake(core: CoreContext, command: CloseInventoryTake) {
+  return runCommand(core, 'inventory.closeTake', command, async () => {
+    const { actor, terminalId } = command;
+    const { take, sheets } = await openTake(core, command, 'close inventory take');
+    assertAllSettled(sheets);
+
+    const closedAt = core.clock.nowISO();
+    const closed: InventoryTakeReadModel = { ...take, status: 'closed', closedAt, closedBy: actor.userId };
+    const registered = sheets
+      .filter(({ status }) => status !== 'registered')
+      .map(
+        (sheet): AdjustmentReadModel => ({
+          ...sheet,
+          status: 'registered',
+          decidedBy: actor.userId,
+          decidedAt: closedAt,
+        }),
+      );
+    await record(
+      core,
+      [takeSavedEvent(core, command, closed), ...registered.map((sheet) => adjustmentSavedEvent(core, command, sheet))],
+      async () => {
+        await core.readModelStore.saveInventoryTake(closed);
+        for (const sheet of registered) await core.readModelStore.saveAdjustment(sheet);
+      },
+    );
+
+    if (take.type === 'saldo_inicial') {
+      for (const locationId of take.locationIds) {
+        const location = await core.readModelStore.getLocationById(locationId);
+        if (location && !location.initialLoad) await closeInitialLoad(core, { actor, terminalId, locationId });
+      }
+    }
+    return closed;
+  });
+}
+
+function assertAllSettled(sheets: readonly AdjustmentReadModel[]) {
+  const unposted = sheets.filter(({ items }) => items.some(({ countLines }) => countLines?.some(isPending)));
+  if (unposted.length > 0) {
+    throw new DomainError(
+      `Quedan ${unposted.length} hoja(s) con líneas sin registrar: aprueba o rechaza antes de cerrar la toma.`,
+    );
+  }
+  const codes = sheets.flatMap(pendingUnidentified).map(({ code }) => code);
+  if (codes.length > 0) {
+    const named = `${codes.slice(0, 3).join(', ')}${codes.length > 3 ? '…' : ''}`;
+    throw new DomainError(
+      `Quedan ${codes.length} código(s) contados sin identificar (${named}): asígnalos a un producto o descartalos antes de cerrar la toma.`,
+    );
+  }
+}

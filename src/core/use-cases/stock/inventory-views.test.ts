@@ -1,0 +1,135 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { aProduct } from '../../testing/records';
+import { enterStock, openTestTill, sell, stockProduct, units } from '../../testing/selling';
+import { createTestShop, type TestShop } from '../../testing/shop';
+import { devolverVenta } from '../documents/returns';
+import {
+  getProductLedger,
+  listExpiringLots,
+  listInventory,
+  listInventoryLayers,
+  listStockMovements,
+} from './inventory-views';
+import { recordStockEntry } from './stock-entries';
+import { getDocumentTracking, getUnitHistory, listSerialRegistry, revisarSeries, traceOrigin } from './unit-views';
+
+let shop: TestShop;
+beforeEach(async () => {
+  shop = await createTestShop();
+  await openTestTill(shop);
+});
+
+const names = { operatorName: (userId: string) => (userId === 'cashier' ? 'Rosa' : undefined) };
+const inDays = (days: number) => new Date(Date.parse(shop.clock.nowISO()) + days * 86_400_000).toISOString();
+
+describe('the stock list', () => {
+  const rows = async (query: { locationId?: string; productId?: string } = {}) =>
+    (await listInventory(shop, 'shop', { ...query, usualLocationId: 'tienda' })).map(
+      ({ name, locationId, quantity }) => `${name} ${locationId} ${quantity}`,
+    );
+
+  it('has a row for each place, and one for what is nowhere', async () => {
+    await stockProduct(shop, 'arroz', 5);
+    await enterStock(shop, 'arroz', 7, { locationId: 'almacen' });
+    await stockProduct(shop, 'sal');
+    await stockProduct(shop, 'vino', 2);
+    await shop.readModelStore.saveProduct(aProduct('vino', { active: false }));
+    expect(await rows()).toEqual(['arroz almacen 7', 'arroz tienda 5', 'sal tienda 0']);
+    expect(await rows({ locationId: 'almacen' })).toEqual(['arroz almacen 7', 'sal almacen 0']);
+    expect(await rows({ productId: 'vino' })).toEqual(['vino tienda 2']);
+  });
+
+  it('warns of goods that expire within a month, the expired first', async () => {
+    await stockProduct(shop, 'yogur', 0, { esPerecedero: true });
+    const days = [31, 20, -7];
+    for (const day of days) await enterStock(shop, 'yogur', 1, { expiresAt: inDays(day), lotCode: `${day}` });
+    expect((await listExpiringLots(shop, 'shop')).map(({ lotCode, name }) => [lotCode, name])).toEqual([
+      ['-7', 'yogur'],
+      ['20', 'yogur'],
+    ]);
+  });
+});
+
+it('follows a product through its documents', async () => {
+  await stockProduct(shop, 'arroz');
+  for (const quantity of [5, 6]) {
+    await recordStockEntry(shop, { ...shop.as('cashier'), productId: 'arroz', locationId: 'tienda', quantity });
+  }
+  const sale = await sell(shop, [units('arroz', 4)]);
+  const lines = [{ saleLineIndex: 0, quantity: 1 }];
+  await devolverVenta(shop, { ...shop.as('supervisor'), terminalSeries: '01', saleId: sale.saleId, lines });
+
+  const { rows } = await getProductLedger(shop, 'shop', names, 'arroz');
+  expect(rows.map(({ sourceType, balanceAfter, operatorName }) => [sourceType, balanceAfter, operatorName])).toEqual([
+    ['sale_return', 8, undefined],
+    ['sale', 7, 'Rosa'],
+    ['manual_adjustment', 11, 'Rosa'],
+    ['manual_adjustment', 5, 'Rosa'],
+  ]);
+  expect(rows[0]?.sourceId).toBe(sale.saleId);
+  expect((await getProductLedger(shop, 'shop', names, 'arroz', { locationId: 'almacen' })).rows).toEqual([]);
+
+  const layers = await listInventoryLayers(shop, 'shop', 'arroz');
+  expect(layers.map(({ remainingQuantity, originDocKind }) => [remainingQuantity, originDocKind])).toEqual([
+    [1, undefined],
+    [6, undefined],
+    [1, 'devolucion'],
+  ]);
+  expect(await listStockMovements(shop, 'shop', 'arroz', 0)).toHaveLength(1);
+  expect(await listStockMovements(shop, 'shop', 'arroz', 500)).toHaveLength(4);
+});
+
+it('shows the newest movements of a product as they stand in its whole kardex', async () => {
+  await stockProduct(shop, 'arroz', 2);
+  await enterStock(shop, 'arroz', 30);
+  for (const quantity of [1, 3, 2]) await sell(shop, [units('arroz', quantity)]); // the second leaves two layers
+  const quantities = async (latest?: number) => {
+    const { rows, opening } = await getProductLedger(shop, 'shop', names, 'arroz', { latest });
+    return { rows: rows.map(({ quantity, balanceAfter }) => [quantity, balanceAfter]), opening };
+  };
+  const whole = [
+    [2, 26],
+    [3, 28],
+    [1, 31],
+    [30, 32],
+    [2, 2],
+  ];
+  expect(await quantities()).toEqual({ rows: whole, opening: 0 });
+  expect(await quantities(50)).toEqual({ rows: whole, opening: 0 });
+  expect(await quantities(4)).toEqual({ rows: whole.slice(0, 2), opening: 31 });
+  expect(await quantities(2)).toEqual({ rows: whole.slice(0, 1), opening: 28 });
+});
+
+it('follows a unit by its serial', async () => {
+  await stockProduct(shop, 'radio', 0, { trackingMode: 'serial' });
+  await recordStockEntry(shop, {
+    ...shop.as('cashier'),
+    productId: 'radio',
+    locationId: 'tienda',
+    quantity: 2,
+    serialNumbers: ['A1', 'A2'],
+  });
+  const sale = await sell(shop, [units('radio', 1, { serialNumbers: ['A1'] })]);
+
+  expect(await listSerialRegistry(shop, 'shop')).toMatchObject([
+    { serialNumber: 'A1', estado: 'fuera', productName: 'radio', lastDocumentNumber: sale.documentNumber },
+    { serialNumber: 'A2', estado: 'en_stock', locationName: 'Tienda' },
+  ]);
+  expect(await revisarSeries(shop, 'shop', 'radio', ['a1', 'A2', 'A3'])).toMatchObject([
+    { serialNumber: 'A1', ultimoDocumento: sale.documentNumber, ultimoDocKind: 'venta', ultimoSourceId: sale.saleId },
+  ]);
+  const { pasos, grano } = await getUnitHistory(shop, 'shop', 'radio', { serialNumber: 'A1' });
+  expect([grano, ...pasos.map(({ docKind }) => docKind)]).toEqual(['serial', undefined, 'venta']);
+  expect(await getDocumentTracking(shop, 'shop', sale.saleId, 'out')).toEqual([
+    { productId: 'radio', quantity: 1, serialNumbers: ['A1'] },
+  ]);
+
+  const movements = await shop.readModelStore.listStockMovementsByProduct('shop', 'radio');
+  const origin = (serialNumber: string) => traceOrigin(shop, 'shop', movements, 'radio', { serialNumber });
+  expect(await origin('A1')).toMatchObject({
+    purchaseId: '',
+    precision: 'exact',
+    entrada: { sourceType: 'manual_adjustment' },
+  });
+  expect(await origin('A9')).toBeNull();
+});

@@ -1,0 +1,181 @@
+import { roundQuantity } from '../../domain/rounding';
+import { computeProductLedger } from '../../domain/stock/kardex';
+import { oldestFirst } from '../../domain/text';
+import type { CoreContext } from '../../types/context';
+import type {
+  ExpiringLotRow,
+  InventoryRow,
+  OpenLayerRow,
+  ProductLedgerQuery,
+  ProductLedgerView,
+  StockMovementRow,
+} from '../../types/inventory-views';
+import type { ProductLedger } from '../../types/kardex';
+import type { StockMovementReadModel, StockQuantity } from '../../types/stock';
+import type { TerminalNames } from '../documents/receipt-detail';
+import { documentsBehind } from '../documents-behind';
+
+const DAY_MS = 86_400_000;
+
+/** From here on goods count as expiring. */
+const EXPIRING_DAYS = 30;
+
+export interface InventoryQuery {
+  /** Absent: everywhere. */
+  locationId?: string;
+  /** Absent: every active product. A product that was switched off may still be in stock, so by itself it is shown. */
+  productId?: string;
+  /** Where a product without any stock is listed. */
+  usualLocationId: string;
+}
+
+/** The stock list: a row for each product, location and owner of the goods, by product name. */
+export async function listInventory(
+  { readModelStore: store }: CoreContext,
+  tenantId: string,
+  { locationId, productId, usualLocationId }: InventoryQuery,
+): Promise<InventoryRow[]> {
+  const one = productId ? await store.getProductById(productId) : null;
+  const products = productId
+    ? [one].filter((found) => found?.tenantId === tenantId)
+    : await store.listProducts(tenantId);
+  const categories = await store.listCategories(tenantId, true);
+  const categoryNames = new Map(categories.map(({ categoryId, name }) => [categoryId, name]));
+  const balances = productId
+    ? await store.listStockBalancesByProduct(tenantId, productId)
+    : locationId
+      ? await store.listStockBalancesByLocation(tenantId, locationId)
+      : await store.listStockBalances(tenantId);
+  const byProduct = new Map<string, StockQuantity[]>();
+  for (const balance of balances) {
+    if (locationId && balance.locationId !== locationId) continue;
+    const known = byProduct.get(balance.productId);
+    if (known) known.push(balance);
+    else byProduct.set(balance.productId, [balance]);
+  }
+  const nowhere = { locationId: locationId || usualLocationId, ownership: 'owned' as const, quantity: 0 };
+  return products
+    .filter((product) => product !== null)
+    .flatMap(({ productId, sku, name, categoryId }) =>
+      (byProduct.get(productId) ?? [nowhere]).map(({ locationId, ownership, quantity }) => ({
+        productId,
+        sku,
+        name,
+        category: categoryId ? categoryNames.get(categoryId) : undefined,
+        locationId,
+        ownership,
+        quantity,
+      })),
+    );
+}
+
+/** Goods that expire within the month, soonest first; the expired ones too, until somebody takes them out. */
+export async function listExpiringLots(core: CoreContext, tenantId: string): Promise<ExpiringLotRow[]> {
+  const store = core.readModelStore;
+  const horizon = new Date(Date.parse(core.clock.nowISO()) + EXPIRING_DAYS * DAY_MS).toISOString();
+  const layers = await store.listOpenInventoryLayersWithExpiry(tenantId);
+  const lots = layers.flatMap(({ productId, locationId, lotCode, expiresAt, remainingQuantity }) =>
+    expiresAt && expiresAt <= horizon && remainingQuantity > 0
+      ? [{ productId, locationId, lotCode, expiresAt, remainingQuantity }]
+      : [],
+  );
+  const products = await Promise.all(
+    [...new Set(lots.map(({ productId }) => productId))].map((id) => store.getProductById(id)),
+  );
+  const byId = new Map(products.filter((product) => product !== null).map((product) => [product.productId, product]));
+  return lots
+    .map((lot) => ({ ...lot, sku: byId.get(lot.productId)?.sku ?? '', name: byId.get(lot.productId)?.name ?? '' }))
+    .sort(oldestFirst('expiresAt'));
+}
+
+/** What is left of each entry of a product, in the order in which it leaves. */
+export async function listInventoryLayers(
+  core: CoreContext,
+  tenantId: string,
+  productId: string,
+): Promise<OpenLayerRow[]> {
+  const open = await core.readModelStore.listInventoryLayersByProduct(tenantId, productId, true);
+  const layers = open.filter(({ remainingQuantity }) => remainingQuantity > 0);
+  const documents = await documentsBehind(
+    core,
+    tenantId,
+    layers.map(({ sourceId }) => sourceId),
+  );
+  return layers.map((layer) => ({
+    layerId: layer.layerId,
+    locationId: layer.locationId,
+    ownership: layer.ownership ?? 'owned',
+    lotCode: layer.lotCode,
+    expiresAt: layer.expiresAt,
+    serialNumbers: layer.serialNumbers,
+    remainingQuantity: layer.remainingQuantity,
+    originSourceType: layer.sourceType,
+    effectiveAt: layer.effectiveAt,
+    originDocumentNumber: documents.get(layer.sourceId)?.number,
+    originDocKind: documents.get(layer.sourceId)?.kind,
+  }));
+}
+
+/** The latest movements of a product. */
+export async function listStockMovements(
+  { readModelStore: store }: CoreContext,
+  tenantId: string,
+  productId: string,
+  limit = 10,
+): Promise<StockMovementRow[]> {
+  const shown = Math.min(50, Math.max(1, Math.trunc(limit) || 1));
+  const movements = await store.listStockMovementsByProduct(tenantId, productId, shown);
+  return movements.map(
+    ({ movementId, type, quantity, sourceType, reason, effectiveAt, locationId, lotCode, serialNumbers }) => ({
+      movementId,
+      type,
+      quantity,
+      sourceType,
+      reason,
+      effectiveAt,
+      locationId,
+      lotCode,
+      serialNumbers,
+    }),
+  );
+}
+
+/** Where the reading stopped, part of a document may be missing, and so may all that happened beside goods entered late. */
+function withoutCutDocuments({ rows, ...ledger }: ProductLedger, oldest?: StockMovementReadModel): ProductLedger {
+  if (!oldest) return { rows, ...ledger };
+  const firstCut = rows.findIndex(
+    ({ effectiveAt, sourceId }) => effectiveAt <= oldest.createdAt || sourceId === oldest.sourceId,
+  );
+  if (firstCut < 0) return { rows, ...ledger };
+  return { ...ledger, rows: rows.slice(0, firstCut), opening: rows[firstCut]?.balanceAfter ?? ledger.opening };
+}
+
+/** The kardex of a product, everywhere or at one location. */
+export async function getProductLedger(
+  { readModelStore: store }: CoreContext,
+  tenantId: string,
+  names: Pick<TerminalNames, 'operatorName'>,
+  productId: string,
+  { locationId, latest, ...options }: ProductLedgerQuery = {},
+): Promise<ProductLedgerView> {
+  const isThere = (record: { locationId: string }) => !locationId || record.locationId === locationId;
+  const movements = await store.listStockMovementsByProduct(tenantId, productId, latest);
+  const balances = (await store.listStockBalancesByProduct(tenantId, productId)).filter(isThere);
+  const onHand = roundQuantity(balances.reduce((sum, { quantity }) => sum + quantity, 0));
+  const whole = computeProductLedger(movements.filter(isThere), onHand, options);
+  const ledger = movements.length === latest ? withoutCutDocuments(whole, movements.at(-1)) : whole;
+
+  const returnIds = ledger.rows.filter(({ sourceType }) => sourceType === 'sale_return').map((row) => row.sourceId);
+  const returns = await Promise.all([...new Set(returnIds)].map((id) => store.getSaleReturnById(id)));
+  const saleOfReturn = new Map(
+    returns.filter((made) => made !== null).map(({ returnId, originalSaleId }) => [returnId, originalSaleId]),
+  );
+  return {
+    ...ledger,
+    rows: ledger.rows.map((row) => ({
+      ...row,
+      sourceId: saleOfReturn.get(row.sourceId) ?? row.sourceId,
+      operatorName: row.createdBy ? names.operatorName(row.createdBy) : undefined,
+    })),
+  };
+}

@@ -1,0 +1,175 @@
+import fc from 'fast-check';
+import { expect, it } from 'vitest';
+import { roundMoney } from '../../domain/rounding';
+import { effectiveLayerCost } from '../../domain/stock/layer-cost';
+import { createTestShop, type TestShop } from '../../testing/shop';
+import { saveTestProduct } from '../../testing/stock';
+import type { SupplierInvoiceLine } from '../../types/supplier-invoices';
+import { recordLandedCost } from '../purchasing/landed-costs';
+import { addPurchaseOrderItem, approvePurchaseOrder, createPurchaseOrder } from '../purchasing/purchase-orders';
+import { adjustReceiptLineQuantity } from '../purchasing/receipt-corrections';
+import { recordIncompleteReceipt } from '../purchasing/receipts';
+import { createSupplierInvoice } from '../purchasing/supplier-invoices';
+import { createSupplier } from '../restock/suppliers';
+import { recordStockMovement } from './stock-movements';
+import { transferStock } from './transfers';
+
+/** What the goods are worth that are there, what those sold cost, and what they should have cost besides. */
+async function books({ readModelStore: store }: TestShop) {
+  const layers = await store.listInventoryLayers('shop');
+  const movements = await store.listStockMovements('shop');
+  const variances = await store.listCostVariances('shop');
+  const sum = (amounts: number[]) => roundMoney(amounts.reduce((total, amount) => total + amount, 0));
+  return {
+    stock: sum(layers.map((layer) => layer.remainingQuantity * effectiveLayerCost(layer))),
+    sold: sum(movements.filter((one) => one.sourceType === 'sale').map((one) => one.quantity * (one.unitCost ?? 0))),
+    variances: sum(variances.map(({ varianceAmount }) => varianceAmount)),
+  };
+}
+
+const sell = (shop: TestShop, productId: string, quantity: number, locationId = 'almacen') =>
+  recordStockMovement(shop, {
+    ...shop.as('cashier'),
+    productId,
+    locationId,
+    type: 'out',
+    quantity,
+    sourceType: 'sale',
+    sourceId: shop.idGenerator.nextId(),
+  });
+
+const invoiced = (productId: string, quantity: number, unitPrice: number): SupplierInvoiceLine => ({
+  productId,
+  sku: productId,
+  name: productId,
+  quantity,
+  unitPrice,
+  lineTotal: roundMoney(quantity * unitPrice),
+  taxRate: 0.18,
+});
+
+it('an order, its goods half sold, then the freight, then a dearer invoice: every sol is somewhere', async () => {
+  const shop = await createTestShop();
+  const who = { ...shop.as('supervisor'), terminalSeries: '01' };
+  await saveTestProduct(shop, { productId: 'leche' });
+  await saveTestProduct(shop, { productId: 'arroz' });
+  const { supplierId, name: supplierName } = await createSupplier(shop, { ...who, name: 'Distribuidora Lima' });
+
+  const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, supplierId, supplierName });
+  const ordered = { taxRate: 0.18, baseUnitCode: 'NIU' };
+  // 10 boxes of 12 at 35.40, IGV included: 30.00 net a box, 2.50 a unit.
+  const box = { ...ordered, unitCode: 'CAJ', conversionFactor: 12, unitCost: 35.4, costIncludesTax: true };
+  const leche = { ...box, productId: 'leche', sku: 'LECHE', name: 'leche', quantity: 10 };
+  const arroz = { ...ordered, productId: 'arroz', sku: 'ARROZ', name: 'arroz', unitCode: 'NIU', quantity: 50 };
+  await addPurchaseOrderItem(shop, { ...who, purchaseOrderId, item: leche });
+  await addPurchaseOrderItem(shop, { ...who, purchaseOrderId, item: { ...arroz, unitCost: 4 } });
+  await approvePurchaseOrder(shop, { ...who, purchaseOrderId });
+
+  const { purchaseId } = await recordIncompleteReceipt(shop, {
+    ...who,
+    locationId: 'almacen',
+    supplierId,
+    supplierName,
+    purchaseOrderId,
+    lines: [
+      { productId: 'leche', quantity: 10, unitCost: 0, unitCode: 'CAJ', conversionFactor: 12 },
+      { productId: 'arroz', quantity: 50, unitCost: 0 },
+    ],
+  });
+  expect(await books(shop)).toEqual({ stock: 500, sold: 0, variances: 0 });
+
+  await sell(shop, 'leche', 60);
+  await sell(shop, 'arroz', 10);
+  expect(await books(shop)).toEqual({ stock: 310, sold: 190, variances: 0 });
+
+  // 50 net over 300 of leche and 200 of arroz: 0.25 and 0.40 a unit.
+  const freight = { concept: 'Flete', amount: 59, hasInvoice: true, taxRate: 0.18 };
+  await recordLandedCost(shop, { ...who, purchaseIds: [purchaseId], lines: [freight] });
+  expect(await books(shop)).toEqual({ stock: 341, sold: 190, variances: 19 });
+
+  // The leche came at 2.75.
+  const invoice = await createSupplierInvoice(shop, {
+    ...who,
+    supplierId,
+    serie: 'F001',
+    correlativo: '77',
+    issueDate: '2026-03-01',
+    paymentTerms: 'credit',
+    receiptIds: [purchaseId],
+    lines: [invoiced('leche', 120, 2.75), invoiced('arroz', 50, 4)],
+    totals: { subtotal: 530, taxTotal: 95.4, total: 625.4 },
+  });
+  expect(await books(shop)).toEqual({ stock: 356, sold: 190, variances: 34 });
+
+  const receipt = await shop.readModelStore.getPurchaseById(purchaseId);
+  expect(receipt).toMatchObject({ status: 'received', invoiceId: invoice.invoiceId, totals: invoice.totals });
+  const order = await shop.readModelStore.getPurchaseOrderById(purchaseOrderId);
+  expect(order).toMatchObject({ status: 'received' });
+});
+
+/* One delivery of two lines of the same goods; whatever happens to them, in whatever order. */
+
+const cents = fc.integer({ min: 1, max: 2000 }).map((amount) => amount / 100);
+const step = fc.oneof(
+  fc.record({ kind: fc.constant('sell'), units: fc.integer({ min: 1, max: 9 }), from: fc.boolean() }),
+  fc.record({ kind: fc.constant('carry'), units: fc.integer({ min: 1, max: 9 }) }),
+  fc.record({ kind: fc.constant('freight'), amount: cents }),
+  fc.record({ kind: fc.constant('invoice'), price: cents }),
+);
+
+it('stock, goods sold and variances always add up to what was promised for the goods', async () => {
+  await fc.assert(
+    fc.asyncProperty(
+      fc.tuple(cents, cents),
+      fc.tuple(fc.integer({ min: 1, max: 30 }), fc.integer({ min: 1, max: 30 })),
+      fc.array(step, { maxLength: 10 }),
+      async ([first, second], [received, counted], steps) => {
+        const shop = await createTestShop();
+        const who = { ...shop.as('supervisor'), terminalSeries: '01' };
+        await saveTestProduct(shop, { productId: 'leche' });
+        const { supplierId } = await createSupplier(shop, { ...who, name: 'Lima' });
+        const { purchaseId } = await recordIncompleteReceipt(shop, {
+          ...who,
+          locationId: 'almacen',
+          lines: [
+            { productId: 'leche', quantity: 20, unitCost: first },
+            { productId: 'leche', quantity: received, unitCost: second },
+          ],
+        });
+        if (counted !== received) {
+          const correction = { purchaseId, lineIndex: 1, newQuantity: counted, reason: 'Conteo' };
+          await adjustReceiptLineQuantity(shop, { ...who, ...correction });
+        }
+
+        let freight = 0;
+        for (const one of steps) {
+          // More than is there, or a second invoice: refused, and nothing changes.
+          await (async () => {
+            if ('from' in one) await sell(shop, 'leche', one.units, one.from ? 'tienda' : 'almacen');
+            else if ('units' in one) {
+              const lines = [{ productId: 'leche', quantity: one.units }];
+              const route = { sourceLocationId: 'almacen', destinationLocationId: 'tienda', reason: 'Reponer' };
+              await transferStock(shop, { ...who, ...route, lines });
+            } else if ('amount' in one) {
+              const lines = [{ concept: 'Flete', amount: one.amount, hasInvoice: false }];
+              freight += (await recordLandedCost(shop, { ...who, purchaseIds: [purchaseId], lines })).totalCapitalized;
+            } else {
+              const line = invoiced('leche', 20 + counted, one.price);
+              const totals = { subtotal: line.lineTotal, taxTotal: 0, total: line.lineTotal };
+              const paper = { serie: 'F001', correlativo: '1', issueDate: '2026-03-01', paymentTerms: 'cash' as const };
+              const covered = { supplierId, receiptIds: [purchaseId], lines: [line], totals };
+              await createSupplierInvoice(shop, { ...who, ...paper, ...covered });
+            }
+          })().catch((error) => expect(error).toHaveProperty('name', 'DomainError'));
+
+          const { stock, sold, variances } = await books(shop);
+          const receipt = await shop.readModelStore.getPurchaseById(purchaseId);
+          const promised = (receipt?.totals.subtotal ?? 0) + freight;
+          // Each step rounds to cents in a few places.
+          expect(Math.abs(stock + sold + variances - promised)).toBeLessThan(0.05 + 0.02 * steps.length);
+        }
+      },
+    ),
+    { numRuns: 80 },
+  );
+}, 60_000);

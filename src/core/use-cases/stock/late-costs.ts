@@ -1,0 +1,67 @@
+import { roundMoney, roundQuantity } from '../../domain/rounding';
+import { lateCostsByPosition, type RecostedLayer } from '../../domain/stock/late-costs';
+import type { Actor } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type { CostVarianceReadModel, InventoryLayerReadModel, StockMovementReadModel } from '../../types/stock';
+
+/** All that a late cost changes in the stock's books; other terminals take it over from the event. */
+export interface BookedLateCosts {
+  layers: InventoryLayerReadModel[];
+  /** Raise or lower the value of what is still there; no goods move. */
+  revaluationMovements: StockMovementReadModel[];
+  /** What the goods that had already left should have cost more, or less. */
+  variances: CostVarianceReadModel[];
+}
+
+/** A price, a freight or an invoice that arrives after the goods: nothing of it may get lost, sold or not. */
+export function bookLateCosts(
+  core: CoreContext,
+  actor: Actor,
+  source: Pick<StockMovementReadModel, 'sourceType' | 'sourceId'>,
+  recosted: readonly RecostedLayer[],
+): BookedLateCosts {
+  const now = core.clock.nowISO();
+  const signed = { tenantId: actor.tenantId, ...source, createdAt: now, createdBy: actor.userId };
+  const revaluationMovements: StockMovementReadModel[] = [];
+  const variances: CostVarianceReadModel[] = [];
+  for (const { productId, locationId, ownership, onHand, sold, before, after } of lateCostsByPosition(recosted)) {
+    const valueDelta = roundMoney(onHand.cost);
+    if (valueDelta !== 0) {
+      revaluationMovements.push({
+        ...signed,
+        movementId: core.idGenerator.nextId(),
+        productId,
+        locationId,
+        ownership,
+        type: 'adjustment',
+        quantity: 0,
+        valueDelta,
+        grossValueDelta: roundMoney(onHand.paid),
+        effectiveAt: now,
+      });
+    }
+    const varianceAmount = roundMoney(sold.cost);
+    if (varianceAmount !== 0) {
+      variances.push({
+        ...signed,
+        varianceId: core.idGenerator.nextId(),
+        movementId: source.sourceId,
+        productId,
+        locationId,
+        quantity: sold.quantity,
+        standardUnitCost: roundQuantity(before),
+        actualUnitCost: roundQuantity(after),
+        varianceAmount,
+        grossVarianceAmount: roundMoney(sold.paid),
+      });
+    }
+  }
+  return { layers: recosted.map(({ layer }) => layer), revaluationMovements, variances };
+}
+
+export async function saveLateCosts(core: CoreContext, { layers, revaluationMovements, variances }: BookedLateCosts) {
+  const store = core.readModelStore;
+  for (const layer of layers) await store.saveInventoryLayer(layer);
+  if (revaluationMovements.length > 0) await store.appendStockMovements(revaluationMovements);
+  for (const variance of variances) await store.saveCostVariance(variance);
+}

@@ -1,0 +1,162 @@
+import { DomainError } from '../../domain/domain-error';
+import { requireMinimumRole } from '../../domain/roles';
+import { roundQuantity } from '../../domain/rounding';
+import { isInvoicingOnly } from '../../domain/settings/operation-mode';
+import { provisioningActor } from '../../domain/settings/operators';
+import {
+  activateLocationModel,
+  buildLocationModel,
+  deactivateLocationModel,
+  isSystemLocation,
+  normalizeCode,
+  updateLocationModel,
+} from '../../domain/stock/location-model';
+import type { CommandBase } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type {
+  CreateLocationCommand,
+  LocationCommand,
+  LocationReadModel,
+  UpdateLocationCommand,
+} from '../../types/locations';
+import { newEvent, ownRecord, record, runCommand } from '../frame';
+
+const PRINCIPAL_CODE = 'PRINCIPAL';
+
+const saveLocation = (
+  core: CoreContext,
+  command: CommandBase,
+  type: string,
+  location: LocationReadModel,
+  payload: object,
+) =>
+  record(
+    core,
+    [
+      newEvent(core, command, {
+        aggregateId: location.locationId,
+        aggregateType: 'location',
+        type,
+        payload: { locationId: location.locationId, ...payload },
+      }),
+    ],
+    () => core.readModelStore.saveLocation(location),
+  );
+
+const enteredFields = ({ code, name, type, address, ubigeo, establishmentCode }: LocationReadModel) => ({
+  code,
+  name,
+  type,
+  address,
+  ubigeo,
+  establishmentCode,
+});
+
+const findLocation = async (core: CoreContext, command: LocationCommand, whenMissing = 'No se encontró el almacén.') =>
+  ownRecord(await core.readModelStore.getLocationById(command.locationId), command.actor, whenMissing);
+
+export const listLocations = (core: CoreContext, tenantId: string, includeInactive = false) =>
+  core.readModelStore.listLocations(tenantId, includeInactive);
+
+/** Locations that the system makes by itself bring their id, so that every terminal makes the same one. */
+export function createLocation(core: CoreContext, command: CreateLocationCommand, fixedId?: string) {
+  return runCommand(core, null, command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const { tenantId } = command.actor;
+    if (await core.readModelStore.getLocationByCode(tenantId, command.code)) {
+      throw new DomainError(`Ya existe un almacén con el código "${command.code}".`);
+    }
+    const locationId = fixedId ?? core.idGenerator.nextId();
+    const location = buildLocationModel({ ...command, tenantId, locationId, nowISO: core.clock.nowISO() });
+    await saveLocation(core, command, 'LocationCreated', location, enteredFields(location));
+    return location;
+  });
+}
+
+export function updateLocation(core: CoreContext, command: UpdateLocationCommand) {
+  return runCommand(core, null, command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const location = await findLocation(core, command);
+    const code = normalizeCode(command.code ?? '');
+    if (code && code !== location.code) {
+      const holder = await core.readModelStore.getLocationByCode(location.tenantId, code);
+      if (holder && holder.locationId !== location.locationId) {
+        throw new DomainError(`Ya existe un almacén con el código "${code}".`);
+      }
+    }
+    const changed = updateLocationModel(location, { ...command, nowISO: core.clock.nowISO() });
+    await saveLocation(core, command, 'LocationUpdated', changed, enteredFields(changed));
+    return changed;
+  });
+}
+
+export function deactivateLocation(core: CoreContext, command: LocationCommand) {
+  return runCommand(core, null, command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const location = await findLocation(core, command);
+    const balances = await core.readModelStore.listStockBalancesByLocation(location.tenantId, location.locationId);
+    const units = roundQuantity(balances.reduce((sum, { quantity }) => sum + Math.max(0, quantity), 0));
+    if (units > 0) {
+      throw new DomainError(
+        `No puedes desactivar el almacén "${location.name}": tiene ${units} unidad(es) en stock. ` +
+          'Transfiérelas a otro almacén o ajústalas (merma) antes de desactivar.',
+      );
+    }
+    const changed = deactivateLocationModel(location, core.clock.nowISO());
+    await saveLocation(core, command, 'LocationDeactivated', changed, {});
+    return changed;
+  });
+}
+
+export function activateLocation(core: CoreContext, command: LocationCommand) {
+  return runCommand(core, null, command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const changed = activateLocationModel(await findLocation(core, command), core.clock.nowISO());
+    await saveLocation(core, command, 'LocationActivated', changed, {});
+    return changed;
+  });
+}
+
+/** From here on, differences at the location go through physical counts only. */
+export function closeInitialLoad(core: CoreContext, command: LocationCommand) {
+  return runCommand(core, null, command, async () => {
+    requireMinimumRole(command.actor, 'supervisor');
+    const location = await findLocation(core, command, 'Almacén no encontrado para este negocio.');
+    const nowISO = core.clock.nowISO();
+    const initialLoad = { closedAt: nowISO, closedBy: command.actor.userId };
+    const changed: LocationReadModel = { ...location, initialLoad, updatedAt: nowISO };
+    await saveLocation(core, command, 'LocationInitialLoadSet', changed, { initialLoad });
+    return changed;
+  });
+}
+
+export function reopenInitialLoad(core: CoreContext, command: LocationCommand) {
+  return runCommand(core, null, command, async () => {
+    requireMinimumRole(command.actor, 'admin');
+    const location = await findLocation(core, command, 'Almacén no encontrado para este negocio.');
+    const { initialLoad: _closed, ...open } = location;
+    const changed: LocationReadModel = { ...open, updatedAt: core.clock.nowISO() };
+    await saveLocation(core, command, 'LocationInitialLoadSet', changed, { initialLoad: null });
+    return changed;
+  });
+}
+
+export const principalLocationId = (tenantId: string) => `${tenantId}:principal`;
+
+/** A business that only invoices keeps no stock, yet its sales need one place to be made from. */
+export function ensureInvoicingLocation(core: CoreContext, tenantId: string, terminalId: string) {
+  const command = { actor: provisioningActor(tenantId), terminalId };
+  return runCommand(core, null, command, async () => {
+    if (!isInvoicingOnly(await core.tenantConfigStore.getByTenantId(tenantId))) return null;
+    const locationId = principalLocationId(tenantId);
+    const locations = await core.readModelStore.listLocations(tenantId, true);
+    const served = locations.some(
+      (location) =>
+        (location.active && !isSystemLocation(location)) ||
+        location.locationId === locationId ||
+        location.code === PRINCIPAL_CODE,
+    );
+    if (served) return null;
+    return createLocation(core, { ...command, code: PRINCIPAL_CODE, name: 'Principal', type: 'store' }, locationId);
+  });
+}

@@ -1,0 +1,131 @@
+import { DomainError } from '../../domain/domain-error';
+import { requireLocation } from '../../domain/roles';
+import type { Actor } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type { LayerConsumption, StockMovementResult, StockSourceType } from '../../types/stock';
+import type {
+  RecordStockEntry,
+  RecordStockExit,
+  StockEntryOrExitResult,
+  StockExitType,
+} from '../../types/stock-entries';
+import { runCommand } from '../frame';
+import { resolveDamagedLocation } from './damaged-location';
+import { reconcileNegativeSalesForInbound } from './negative-sales';
+import { announceStockMovements, recordStockMovement } from './stock-movements';
+
+const EXITS: Readonly<Record<StockExitType, { sourceType: StockSourceType; reason: string }>> = {
+  merma: { sourceType: 'merma', reason: 'Merma' },
+  danado: { sourceType: 'apartado_danado', reason: 'Apartado como dañado' },
+  consumo_interno: { sourceType: 'consumo_interno', reason: 'Consumo interno' },
+  ajuste: { sourceType: 'manual_adjustment', reason: 'Ajuste de inventario (baja)' },
+};
+
+/** A worker adds stock by hand. */
+export function recordStockEntry(core: CoreContext, command: RecordStockEntry): Promise<StockEntryOrExitResult> {
+  return runCommand(core, 'inventory.record_entry', command, async () => {
+    const { actor, productId, locationId, quantity, unitCost, grossUnitCost, lotCode, expiresAt, serialNumbers } =
+      command;
+    requireLocation(actor, locationId, 'record stock entry');
+    const entry = await recordStockMovement(core, {
+      actor,
+      productId,
+      locationId,
+      type: 'in',
+      quantity,
+      sourceType: 'manual_adjustment',
+      sourceId: core.idGenerator.nextId(),
+      unitCost,
+      grossUnitCost,
+      lotCode,
+      expiresAt,
+      serialNumbers,
+      reason: command.reason?.trim() || 'Ingreso de stock',
+    });
+    await announceStockMovements(core, command, [entry]);
+    await reconcileNegativeSalesForInbound(core, { ...command, locationId: entry.movement.locationId });
+    return { balance: entry.balance, movement: entry.movement };
+  });
+}
+
+/** A worker takes stock out: waste, damaged goods, internal use or a correction downwards. */
+export function recordStockExit(core: CoreContext, command: RecordStockExit): Promise<StockEntryOrExitResult> {
+  return runCommand(core, 'inventory.record_exit', command, async () => {
+    const { actor, terminalId, productId, locationId, quantity, exitType, serialNumbers } = command;
+    requireLocation(actor, locationId, 'record stock exit');
+    const { sourceType, reason: usualReason } = EXITS[exitType];
+    const sourceId = core.idGenerator.nextId();
+    const reason = command.reason?.trim() || usualReason;
+    const exit = await recordStockMovement(core, {
+      actor,
+      productId,
+      locationId,
+      type: 'out',
+      quantity,
+      sourceType,
+      sourceId,
+      serialNumbers,
+      reason,
+    });
+    const { consumed, movement, balance } = exit;
+    const setAside =
+      exitType === 'danado'
+        ? await apartarEnDanados(core, {
+            actor,
+            terminalId,
+            productId,
+            locationId: movement.locationId,
+            consumed,
+            sourceId,
+            reason,
+          })
+        : [];
+    await announceStockMovements(core, command, [exit, ...setAside]);
+    return { balance, movement };
+  });
+}
+
+export interface SetAsideAsDamaged {
+  actor: Actor;
+  terminalId: string;
+  productId: string;
+  /** Where the goods were. */
+  locationId: string;
+  /** What the exit took from there. */
+  consumed: readonly LayerConsumption[];
+  /** The document. */
+  sourceId: string;
+  reason: string;
+}
+
+/** Puts goods that left their location among the site's damaged ones. The caller announces the entries. */
+export async function apartarEnDanados(core: CoreContext, command: SetAsideAsDamaged): Promise<StockMovementResult[]> {
+  const { actor, terminalId, productId, locationId, consumed, sourceId, reason } = command;
+  const origin = await core.readModelStore.getLocationById(locationId);
+  const site = origin?.siteId ? await core.readModelStore.getSiteById(origin.siteId) : null;
+  const damaged = await resolveDamagedLocation(core, actor, terminalId, site);
+  if (damaged.locationId === locationId) {
+    throw new DomainError('Eso ya está en Dañados. Para darlo de baja, usa «Merma».');
+  }
+  const entries: StockMovementResult[] = [];
+  for (const { quantity, unitCost, grossUnitCost, lotCode, expiresAt, serialNumbers } of consumed) {
+    entries.push(
+      await recordStockMovement(core, {
+        actor,
+        productId,
+        locationId: damaged.locationId,
+        type: 'in',
+        quantity,
+        sourceType: 'apartado_danado',
+        sourceId,
+        reason,
+        unitCost,
+        grossUnitCost,
+        lotCode,
+        expiresAt,
+        serialNumbers,
+      }),
+    );
+  }
+  return entries;
+}

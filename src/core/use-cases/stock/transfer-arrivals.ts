@@ -1,0 +1,170 @@
+import { DomainError } from '../../domain/domain-error';
+import { optionalText } from '../../domain/required-text';
+import { mayUseLocation, requireLocation, requireMinimumRole, requireRoleOrPermission } from '../../domain/roles';
+import { roundQuantity } from '../../domain/rounding';
+import { inTransit, partGoods, quantityOf } from '../../domain/stock/transfers';
+import type { Actor, CommandBase } from '../../types/actor';
+import type { CoreContext } from '../../types/context';
+import type { StockMovementResult } from '../../types/stock';
+import type {
+  CancelTransfer,
+  ReceiveTransfer,
+  TransferLine,
+  TransferReadModel,
+  TransferReceiptLine,
+  TransferSlice,
+} from '../../types/transfers';
+import { ownRecord, runCommand } from '../frame';
+import { coverWaitingSales } from '../sales/waiting-sales';
+import { ensureTransitLocation, moveForTransfer, putGoods, saveTransfer, type TransferErrand } from './transfer-goods';
+
+const findTransfer = async (core: CoreContext, { actor, transferId }: CommandBase & { transferId: string }) =>
+  ownRecord(await core.readModelStore.getTransferById(transferId), actor, 'No se encontró la transferencia.');
+
+const isUnderWay = ({ status }: TransferReadModel) => status === 'shipped' || status === 'partially_received';
+
+/** Books what arrived and what was lost on the way; the rest travels on. */
+export function receiveTransfer(core: CoreContext, command: ReceiveTransfer) {
+  return runCommand(core, 'inventory.transfer_receive', command, async () => {
+    const { actor } = command;
+    requireRoleOrPermission(actor, 'supervisor', 'receive_goods', 'receive transfer');
+    const transfer = await findTransfer(core, command);
+    const { destinationLocationId } = transfer;
+    requireLocation(actor, destinationLocationId, 'receive transfer');
+    if (!isUnderWay(transfer)) throw new DomainError('Solo se recibe una transferencia que está en tránsito.');
+
+    const { locationId: transitId } = await ensureTransitLocation(core, command);
+    const lines = [...transfer.lines];
+    const moved: StockMovementResult[] = [];
+    const receipts: TransferReceiptLine[] =
+      command.lines ?? lines.map((line, lineIndex) => ({ lineIndex, receivedQuantity: inTransit(line) }));
+    for (const receipt of receipts) {
+      const { lineIndex } = receipt;
+      const line = lines[lineIndex];
+      if (!line) throw new DomainError('Esa línea no existe en la transferencia.');
+      const errand = errandFor(transfer, actor, lineIndex);
+      const goods = await goodsOnTheRoad(core, errand, transitId, line);
+      const arrived = partGoods(line.name, goods, receipt.receivedQuantity, receipt.receivedSerials);
+      const lost = partGoods(line.name, arrived.left, receipt.mermaQuantity, receipt.mermaSerials);
+      moved.push(...(await carryOn(core, errand, transitId, arrived.taken, destinationLocationId)));
+      for (const slice of lost.taken) moved.push((await takeOffTheRoad(core, errand, transitId, slice, 'merma')).out);
+      lines[lineIndex] = {
+        ...line,
+        receivedQuantity: roundQuantity((line.receivedQuantity ?? 0) + quantityOf(arrived.taken)),
+        mermaQuantity: roundQuantity((line.mermaQuantity ?? 0) + quantityOf(lost.taken)),
+        tramos: lost.left.map(({ layerId: _, ...slice }) => slice),
+      };
+    }
+    if (moved.length === 0) throw new DomainError('No se recibió ni se mermó nada (indica cantidades).');
+
+    const complete = lines.every((line) => inTransit(line) === 0);
+    const received: TransferReadModel = {
+      ...transfer,
+      lines,
+      status: complete ? 'received' : 'partially_received',
+      receivedAt: complete ? core.clock.nowISO() : transfer.receivedAt,
+      receivedBy: actor.userId,
+    };
+    await saveTransfer(core, command, 'TransferReceived', received, { moved });
+    await coverWaitingSales(core, command, destinationLocationId, moved);
+    return received;
+  });
+}
+
+/** Calls back what is still on the road. What has arrived stays where it is. */
+export function cancelTransfer(core: CoreContext, command: CancelTransfer) {
+  return runCommand(core, 'inventory.transfer_cancel', command, async () => {
+    const { actor, reason } = command;
+    requireMinimumRole(actor, 'supervisor', 'cancel transfer');
+    if (!optionalText(reason)) throw new DomainError('Cancelar exige un motivo.');
+    const transfer = await findTransfer(core, command);
+    const { sourceLocationId, destinationLocationId } = transfer;
+    if (!mayUseLocation(actor, sourceLocationId)) requireLocation(actor, destinationLocationId, 'cancel transfer');
+    if (!isUnderWay(transfer)) throw new DomainError('Solo se cancela una transferencia con stock en tránsito.');
+
+    const { locationId: transitId } = await ensureTransitLocation(core, command);
+    const moved: StockMovementResult[] = [];
+    for (const [lineIndex, line] of transfer.lines.entries()) {
+      const errand = {
+        ...errandFor(transfer, actor, lineIndex),
+        reason: 'Transferencia anulada — reingreso al origen',
+      };
+      const goods = await goodsOnTheRoad(core, errand, transitId, line);
+      moved.push(...(await carryOn(core, errand, transitId, goods, sourceLocationId)));
+    }
+    const cancelled: TransferReadModel = { ...transfer, status: 'cancelled', receivedAt: core.clock.nowISO() };
+    await saveTransfer(core, command, 'TransferCancelled', cancelled, { reason, moved });
+    await coverWaitingSales(core, command, sourceLocationId, moved);
+    return cancelled;
+  });
+}
+
+const errandFor = (
+  { transferId, lines, reason }: TransferReadModel,
+  actor: Actor,
+  lineIndex: number,
+): TransferErrand => ({ actor, transferId, lineIndex, productId: lines[lineIndex]?.productId ?? '', reason });
+
+/** Goods in transit and the layer that holds them there. */
+type TravellingGoods = TransferSlice & { layerId?: string };
+
+/**
+ * A line's goods on the road. Whatever travels lies in one place, so each slice names its own layer, or the first
+ * shipment to arrive would take the goods of another.
+ */
+async function goodsOnTheRoad(
+  core: CoreContext,
+  { actor, transferId, lineIndex, productId }: TransferErrand,
+  transitId: string,
+  { tramos }: TransferLine,
+): Promise<TravellingGoods[]> {
+  const store = core.readModelStore;
+  const position = [actor.tenantId, productId, transitId] as const;
+  const own: string[] = [];
+  for (const layer of await store.listInventoryLayersByProductLocation(...position, 'owned', null, true)) {
+    const entry = await store.getStockMovementById(layer.sourceMovementId);
+    const slice = tramos[own.length];
+    const isNext = entry?.sourceId === transferId && entry.sourceLineId === String(lineIndex + 1);
+    if (isNext && slice?.quantity === layer.remainingQuantity) own.push(layer.layerId);
+  }
+  // Shipments of earlier versions may have exchanged goods: those leave by their lot and at their own cost.
+  return own.length === tramos.length ? tramos.map((slice, index) => ({ ...slice, layerId: own[index] })) : [...tramos];
+}
+
+/** The goods as they leave: a cost that became final, or freight that was added meanwhile, goes with them. */
+async function takeOffTheRoad(
+  core: CoreContext,
+  errand: TransferErrand,
+  transitId: string,
+  { layerId, ...slice }: TravellingGoods,
+  sourceType: 'transfer_out' | 'merma',
+) {
+  const { quantity, lotCode, expiresAt, serialNumbers, unitCost, grossUnitCost } = slice;
+  const out = await moveForTransfer(core, errand, {
+    locationId: transitId,
+    type: 'out',
+    sourceType,
+    quantity,
+    lotCode,
+    expiresAt,
+    serialNumbers,
+    ...(layerId ? { layerId } : { unitCost, grossUnitCost }),
+  });
+  return { out, goods: layerId ? out.consumed : [slice] };
+}
+
+async function carryOn(
+  core: CoreContext,
+  errand: TransferErrand,
+  transitId: string,
+  travelling: readonly TravellingGoods[],
+  locationId: string,
+) {
+  const moved: StockMovementResult[] = [];
+  for (const slice of travelling) {
+    const { out, goods } = await takeOffTheRoad(core, errand, transitId, slice, 'transfer_out');
+    moved.push(out);
+    for (const one of goods) moved.push(await putGoods(core, errand, locationId, one));
+  }
+  return moved;
+}

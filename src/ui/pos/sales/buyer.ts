@@ -1,0 +1,34 @@
+import { documentKind } from '../../../core/domain/documents/customer-documents';
+import type { DeliveryLocation } from '../../../core/types/customers';
+import type { SaleDraft } from './sale-draft';
+
+/** What the payment dialog asks about a factura. */
+export interface InvoiceData {
+  address: string;
+  addressUbigeo?: string;
+  deliveryAddresses: DeliveryLocation[];
+  /** There is a customer's record on which a place of delivery can be kept. */
+  guardable: boolean;
+}
+
+/** Only who gives a RUC gets a factura. */
+export function invoiceDataOf({ customer, occasional, sale }: SaleDraft): InvoiceData | undefined {
+  const buyer = customer ?? occasional;
+  if (!buyer || documentKind(buyer.docNumber) !== 'RUC') return undefined;
+  const address = sale?.customerSnapshot?.address || buyer.address || '';
+  return {
+    address,
+    // The district belongs to the buyer's own address, not to one that the sale kept.
+    addressUbigeo: address === buyer.address ? buyer.addressUbigeo : undefined,
+    deliveryAddresses: customer?.deliveryAddresses ?? [],
+    guardable: customer !== undefined,
+  };
+}
+
+/** "Ana María Pérez" → "AP", "Ana" → "AN". */
+export function customerInitials(name = '') {
+  const words = name.trim().split(/\s+/);
+  const [first = ''] = words;
+  const last = words.length > 1 ? words.at(-1)?.slice(0, 1) : first.slice(1, 2);
+  return `${first.slice(0, 1)}${last}`.toUpperCase();
+}

@@ -1,0 +1,284 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { type EffectScope, effectScope, nextTick, reactive } from 'vue';
+import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/sales/payment-methods';
+import type { AvisoYape } from '../../../../core/types/yape';
+import { applyTenantConfig } from '../../../composables/useTenantConfig';
+import { openTestWindow } from '../../../stores/testing';
+import type { CobroRequest } from '../cobro-request';
+import type { CobroProps } from './cobro-props';
+import { useCharge } from './useCharge';
+import { useClosingChoices } from './useClosingChoices';
+import { useTenders } from './useTenders';
+import { useYapeConfirmation } from './useYapeConfirmation';
+
+const now = Date.parse('2025-03-05T15:00:00.000Z');
+const minutesAgo = (minutes: number) => new Date(now - minutes * 60_000).toISOString();
+const notice = (avisoId: string, monto = 25, minutes = 2): AvisoYape => ({
+  ...{ avisoId, monto, nombre: avisoId, publicadoAt: minutesAgo(minutes) },
+});
+
+let hasYape = false;
+let hasInvoicing: boolean | null = null;
+let notices: AvisoYape[] = [];
+let lastSign = minutesAgo(1);
+/** The notices taken for payments, and what the till did about them. */
+const log: string[] = [];
+let claiming: Promise<unknown> | undefined;
+
+await openTestWindow({
+  getStoreCreditBalance: (code) => (code === 'V-BUENO' ? 30 : 0),
+  fiscalInvoicingEnabled: () => hasInvoicing,
+  fiscalTerminalNumbers: () => true,
+  getTerminalSiteId: () => 's1',
+  listSites: () =>
+    [
+      { siteId: 's1', yape: { cuentas: hasYape ? [{ numero: '987654321', titular: 'Rosa', desde: '' }] : [] } },
+    ] as never,
+  yapeAvisos: () => ({ avisos: notices, celular: { ultimoLatidoAt: lastSign } }),
+  yapeReclamar: (id) => {
+    log.push(`claim ${id}`);
+    return claiming as never;
+  },
+  yapeLiberar: (id) => {
+    log.push(`release ${id}`);
+  },
+});
+
+const method = (code: string) => {
+  const found = DEFAULT_PAYMENT_METHODS.find((known) => known.code === code);
+  if (!found) throw new Error(code);
+  return found;
+};
+const settle = () => vi.advanceTimersByTimeAsync(0);
+let scope: EffectScope;
+
+/** A dialog whose parent takes the money at once, unless `refuse` says otherwise. */
+function open(given: Partial<CobroProps> = {}) {
+  const requests: CobroRequest[] = [];
+  const parent = { refuse: false };
+  const props = reactive({
+    ...{ total: 80, balance: 80, payments: [], methods: [...DEFAULT_PAYMENT_METHODS] },
+    onPay: async (request: CobroRequest) => {
+      requests.push(request);
+      if (!parent.refuse) props.balance = Math.round((props.balance - request.amount) * 100) / 100;
+    },
+    ...given,
+  }) as CobroProps;
+  scope = effectScope();
+  const parts = scope.run(() => {
+    const tenders = useTenders(props);
+    const closing = useClosingChoices(props);
+    const yape = useYapeConfirmation(tenders);
+    return { tenders, closing, yape, charging: useCharge(props, tenders, closing, yape) };
+  });
+  if (!parts) throw new Error('No dialog.');
+  const type = async (code: string, text: string) => {
+    parts.tenders.type(method(code), text);
+    await settle();
+  };
+  return { ...parts, props, parent, requests, type };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now });
+  Object.assign(globalThis, { window: new EventTarget() });
+  log.length = 0;
+  hasYape = false;
+  hasInvoicing = null;
+  claiming = undefined;
+  notices = [];
+  lastSign = minutesAgo(1);
+});
+afterEach(() => {
+  scope.stop();
+  vi.useRealTimers();
+});
+
+it('charges what is due, gives change on cash, and tells the change of this very charge', async () => {
+  const { tenders, charging, requests, type } = open();
+  expect(tenders.amounts).toEqual({ cash: '80' });
+  await type('cash', '100');
+  expect(tenders.tally).toEqual({ state: 'change', label: 'Vuelto', difference: 20 });
+  expect(await charging.charge()).toEqual({ sale: 'paid', change: 20 });
+  expect(requests).toEqual([{ methodCode: 'cash', amount: 80 }]);
+});
+
+it('moves the whole amount along to the method that the cashier goes to', async () => {
+  const { tenders, charging, requests } = open();
+  tenders.moveHere(method('card'));
+  expect(tenders.amounts).toMatchObject({ card: '80.00', cash: '' });
+  expect([await charging.charge(), charging.problem]).toEqual([undefined, 'Ingresa la referencia de Tarjeta.']);
+  tenders.references.card = ' 123 ';
+  await charging.charge();
+  expect(requests).toEqual([{ methodCode: 'card', amount: 80, reference: '123' }]);
+});
+
+it('takes the store credit first and sends it last', async () => {
+  const { tenders, charging, requests } = open({ hasCustomer: true, storeCredit: 30 });
+  expect([tenders.amounts.cash, tenders.creditApplied]).toEqual(['50', 30]);
+  tenders.usesCredit = false;
+  await settle();
+  expect([tenders.amounts.cash, tenders.creditApplied]).toEqual(['80', 0]);
+  tenders.usesCredit = true;
+  await settle();
+  await charging.charge();
+  expect(requests).toEqual([
+    {
+      methodCode: 'mixed',
+      amount: 80,
+      splits: [
+        { methodCode: 'cash', amount: 50 },
+        { methodCode: 'store_credit', amount: 30 },
+      ],
+    },
+  ]);
+});
+
+it('pays with the voucher of whoever brings one', async () => {
+  const { tenders, charging, requests } = open({ balance: 30 });
+  tenders.voucherText = 'v-malo';
+  await tenders.applyVoucher();
+  expect([tenders.voucherError, tenders.availableCredit]).toEqual(['Vale sin saldo o inexistente.', 0]);
+  tenders.voucherText = ' v-bueno ';
+  await tenders.applyVoucher();
+  await settle();
+  await charging.charge();
+  expect(requests).toEqual([{ methodCode: 'store_credit', amount: 30, storeCreditVoucher: 'V-BUENO' }]);
+});
+
+it('takes less than the balance only where the business sells on account', async () => {
+  const strict = open();
+  await strict.type('cash', '50');
+  expect([await strict.charging.charge(), strict.charging.problem]).toEqual([undefined, 'Falta S/ 30.00.']);
+  scope.stop();
+
+  const { charging, closing, requests, type } = open({ allowPartial: true, layawayDefault: 15 });
+  await type('cash', '50');
+  closing.layawayDays = '';
+  expect(await charging.charge()).toEqual({ sale: 'parked' });
+  expect(requests).toEqual([{ methodCode: 'cash', amount: 50, layawayDays: 0 }]);
+});
+
+it('can be charged again after a refusal or a "Volver", and parks nothing that took no money', async () => {
+  const { charging, parent, requests, type } = open({ allowPartial: true });
+  await type('cash', '50');
+  parent.refuse = true;
+  expect(await charging.charge()).toBeUndefined();
+  expect(charging.canCharge).toBe(true);
+  parent.refuse = false;
+  expect(await charging.charge()).toEqual({ sale: 'parked' });
+  expect(requests).toHaveLength(2);
+});
+
+it('asks for no document that nobody can issue, and hands over later only when told', async () => {
+  hasInvoicing = false;
+  const { closing, charging, requests } = open({
+    facturaA: { address: ' Jr. Uno ', deliveryAddresses: [], guardable: true },
+  });
+  await settle();
+  expect([closing.issues, closing.whyNoDocument]).toEqual([false, 'Sin facturador enlazado']);
+  closing.deliverTo({ address: 'Jr. Dos' }, true);
+  closing.takenLater = true;
+  await charging.charge();
+  expect(requests).toMatchObject([
+    { sinComprobante: true, entregaDiferida: true, customerAddress: 'Jr. Uno', deliveryLocation: null },
+  ]);
+  expect(requests[0]).not.toHaveProperty('saveDeliveryAddress');
+  applyTenantConfig({ saleDeliveryMode: 'staged' });
+  expect(closing.isStaged).toBe(true);
+  applyTenantConfig({ saleDeliveryMode: 'instant' });
+});
+
+const nextLook = () => vi.advanceTimersByTimeAsync(2500);
+
+const payByYape = async (amount: string, given: Partial<CobroProps> = {}) => {
+  hasYape = true;
+  const dialog = open({ balance: 25, ...given });
+  await settle();
+  await dialog.type('cash', '');
+  await dialog.type('wallet_yape', amount);
+  dialog.tenders.references.wallet_yape = '1';
+  await nextLook();
+  return dialog;
+};
+
+it('confirms a Yape payment by the one notice that fits, and never lets another sale use it', async () => {
+  notices = [notice('Ana'), notice('Eva', 24), notice('Old', 25, 6)];
+  const { yape, charging, requests } = await payByYape('25');
+  expect([yape.isPending, log]).toEqual([false, ['claim Ana']]);
+  await charging.charge();
+  await nextTick();
+  expect(requests).toMatchObject([{ yapeVerificado: true, yapeAviso: { avisoId: 'Ana', pagador: 'Ana' } }]);
+  scope.stop();
+  expect(log).toEqual(['claim Ana']);
+});
+
+it('needs a new Yape payment for the rest of the same amount', async () => {
+  notices = [notice('Ana')];
+  const onlyYape = { methods: [method('wallet_yape')], balance: 50, allowPartial: true };
+  const { yape, charging } = await payByYape('25', onlyYape);
+  expect(yape.isPending).toBe(false);
+  notices = [];
+  expect(await charging.charge()).toEqual({ sale: 'parked' });
+  expect([yape.amount, yape.isPending, log]).toEqual([25, true, ['claim Ana']]);
+});
+
+it('gives the notice back when the charge was refused and the dialog closes, or the amount changes', async () => {
+  notices = [notice('Ana')];
+  const { charging, parent, type } = await payByYape('25');
+  parent.refuse = true;
+  await charging.charge();
+  expect(log).toEqual(['claim Ana']);
+  await type('wallet_yape', '20');
+  expect(log).toEqual(['claim Ana', 'release Ana']);
+  await type('wallet_yape', '25');
+  await nextLook();
+  scope.stop();
+  expect(log).toEqual(['claim Ana', 'release Ana', 'claim Ana', 'release Ana']);
+});
+
+it('returns a notice whose claim arrives after the amount changed', async () => {
+  notices = [notice('Ana')];
+  let arrive = () => {};
+  claiming = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const { yape, type } = await payByYape('25');
+  notices = [];
+  await type('wallet_yape', '20');
+  arrive();
+  await settle();
+  expect([yape.isPending, yape.claimed, log]).toEqual([true, undefined, ['claim Ana', 'release Ana']]);
+});
+
+it('leaves the choice to the cashier among several notices, and after an undone one', async () => {
+  notices = [notice('Ana'), notice('Luis')];
+  const { yape, charging, requests } = await payByYape('25');
+  expect([yape.isPending, yape.candidates.length, yape.phone]).toEqual([true, 2, 'alive']);
+  const [, luis] = yape.candidates;
+  if (luis) await yape.claim(luis);
+  notices = [notice('Luis')];
+  yape.undo();
+  await vi.advanceTimersByTimeAsync(6000);
+  expect([yape.isPending, log]).toEqual([true, ['claim Luis', 'release Luis']]);
+
+  expect([await charging.charge(), charging.problem]).toEqual([
+    undefined,
+    'Confirma el yapeo recibido antes de cobrar.',
+  ]);
+  yape.confirm();
+  await charging.charge();
+  expect(requests).toMatchObject([{ yapeVerificado: true }]);
+  expect(requests[0]).not.toHaveProperty('yapeAviso');
+});
+
+it('says when the phone is silent, and asks for nothing where no account takes Yape', async () => {
+  lastSign = minutesAgo(4);
+  const { yape } = await payByYape('25');
+  expect(yape.phone).toBe('silent');
+  scope.stop();
+  hasYape = false;
+  const without = open();
+  await without.type('wallet_yape', '25');
+  expect(without.yape.isPending).toBe(false);
+});

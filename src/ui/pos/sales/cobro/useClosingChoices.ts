@@ -1,0 +1,111 @@
+import { computed, proxyRefs, type Ref, ref } from 'vue';
+import { DEFAULT_LAYAWAY_DAYS } from '../../../../core/domain/sales/commitments';
+import type { DeliveryLocation } from '../../../../core/types/customers';
+import { useTenantConfig } from '../../../composables/useTenantConfig';
+import { bridge } from '../../../stores/bridge';
+import { usePos } from '../../../stores/pos-store';
+import type { ClosingOptions } from '../cobro-request';
+import type { CobroProps } from './cobro-props';
+
+function stored(key: string) {
+  try {
+    const value = localStorage.getItem(key);
+    return value === null ? undefined : value === '1';
+  } catch {
+    return undefined;
+  }
+}
+
+/** A choice that this terminal keeps from one sale to the next, once the cashier has made it. */
+function rememberedChoice(key: string, byDefault: Ref<boolean>) {
+  const chosen = ref(stored(key));
+  return computed({
+    get: () => chosen.value ?? byDefault.value,
+    set(on) {
+      chosen.value = on;
+      try {
+        localStorage.setItem(key, on ? '1' : '0');
+      } catch {
+        // It holds for this sale.
+      }
+    },
+  });
+}
+
+/** How a sale closes beside the money: its documents, and when and where the goods change hands. */
+export function useClosingChoices(props: CobroProps) {
+  const pos = usePos();
+  const { config } = useTenantConfig();
+
+  const printsByDefault = ref(false);
+  const print = rememberedChoice('mostral:cobro:imprimir-comprobante', printsByDefault);
+  const wantsDocument = rememberedChoice('mostral:cobro:emitir-comprobante', ref(true));
+  const hasInvoicing = ref<boolean | null>(null);
+  const hasSeries = ref(true);
+
+  /** An answer that doesn't come leaves the choice as it is. */
+  const learn = <Answer>(answer: Promise<Answer> | undefined, take: (answer: Answer) => void) =>
+    answer?.then(take, () => undefined);
+  learn(bridge().printApi?.getSettings(), ({ autoPrint }) => {
+    printsByDefault.value = autoPrint;
+  });
+  learn(pos.fiscalInvoicingEnabled(), (enabled) => {
+    hasInvoicing.value = enabled;
+  });
+  learn(pos.fiscalTerminalNumbers(), (numbers) => {
+    hasSeries.value = numbers;
+  });
+
+  const whyNoDocument = computed(() => {
+    if (hasInvoicing.value === false) return 'Sin facturador enlazado';
+    return hasSeries.value ? '' : 'Esta caja no tiene serie · declárala en Configuración → Puntos de emisión';
+  });
+  const issues = computed({
+    get: () => wantsDocument.value && !whyNoDocument.value,
+    set(on) {
+      wantsDocument.value = on;
+    },
+  });
+
+  /** The shop hands everything over later anyway. */
+  const isStaged = computed(() => config.value.saleDeliveryMode === 'staged');
+  const takenLater = ref(false);
+
+  const deliveryPlace = ref<DeliveryLocation>();
+  const placeText = computed(() => {
+    const { address, district, province } = deliveryPlace.value ?? {};
+    return [address, district, province].filter(Boolean).join(' · ');
+  });
+  const savesPlace = ref(false);
+  const choosingPlace = ref(false);
+  function deliverTo(place?: DeliveryLocation, saves = false) {
+    deliveryPlace.value = place;
+    savesPlace.value = saves;
+    choosingPlace.value = false;
+  }
+
+  /** As typed: nothing counts as 0, without end. */
+  const layawayDays = ref<number | ''>(props.layawayDefault ?? DEFAULT_LAYAWAY_DAYS);
+
+  function options(onAccount: boolean): ClosingOptions {
+    const days = Number(layawayDays.value);
+    const place = issues.value ? deliveryPlace.value : undefined;
+    return {
+      ...(!issues.value && { sinComprobante: true }),
+      ...(onAccount && days >= 0 && { layawayDays: Math.trunc(days) }),
+      ...(takenLater.value && { entregaDiferida: true }),
+      ...(props.facturaA && {
+        customerAddress: props.facturaA.address.trim(),
+        deliveryLocation: place ?? null,
+        ...(place && savesPlace.value && { saveDeliveryAddress: true }),
+      }),
+    };
+  }
+
+  return proxyRefs({
+    ...{ print, issues, whyNoDocument, isStaged, takenLater, layawayDays, options },
+    ...{ deliveryPlace, placeText, choosingPlace, deliverTo },
+  });
+}
+
+export type ClosingChoices = ReturnType<typeof useClosingChoices>;

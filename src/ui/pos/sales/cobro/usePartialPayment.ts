@@ -1,0 +1,12 @@
+import { computed } from 'vue';
+import { DEFAULT_LAYAWAY_DAYS } from '../../../../core/domain/sales/commitments';
+import { useTenantConfig } from '../../../composables/useTenantConfig';
+
+/** Whether this business takes payments on account, and for how many days it then sets the goods aside. */
+export function usePartialPayment() {
+  const { config } = useTenantConfig();
+  return {
+    permiteACuenta: computed(() => config.value.paymentPolicy === 'partial_allowed'),
+    plazoDefault: computed(() => config.value.layawayDays ?? DEFAULT_LAYAWAY_DAYS),
+  };
+}

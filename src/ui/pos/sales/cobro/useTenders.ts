@@ -1,0 +1,145 @@
+import { computed, proxyRefs, ref, watch } from 'vue';
+import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
+import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
+import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sales';
+import type { PaymentMethod } from '../../../../core/types/tenant-config';
+import { useMoney } from '../../../composables/useMoney';
+import { usePos } from '../../../stores/pos-store';
+import { looksScanned } from '../shared/scanned-code';
+import type { CobroProps } from './cobro-props';
+import { amountIn, asOnePayment, cappedNonCash, regulatedCash, withoutChange } from './tender-split';
+
+/** Less than this is no difference. */
+const TOLERANCE = 0.001;
+
+const TALLY_LABELS = { short: 'Falta', change: 'Vuelto', exact: 'Exacto' };
+
+/** What the customer pays with: an amount for each method, and the money that the shop owes them. */
+export function useTenders(props: CobroProps) {
+  const pos = usePos();
+  const { format } = useMoney();
+
+  const tenders = computed(() => props.methods.filter(({ kind }) => kind !== 'other'));
+  const cash = computed(() => tenders.value.find(({ kind }) => kind === 'cash'));
+  const amounts = ref<Record<string, string>>({});
+  const references = ref<Record<string, string>>({});
+  /** Cash that the cashier typed is what the customer handed over: it is not adjusted any more. */
+  let cashTyped = false;
+
+  const amountOf = ({ code }: PaymentMethod) => amountIn(amounts.value[code]);
+  const holders = computed(() => tenders.value.filter((tender) => amountOf(tender) > 0));
+  const needingReference = computed(() => holders.value.filter(({ requiresReference }) => requiresReference));
+
+  // Store credit: the customer's own, or that of whoever brings a voucher.
+  const usesCredit = ref(true);
+  const voucherText = ref('');
+  const voucher = ref<{ code: string; balance: number }>();
+  const voucherError = ref('');
+  const availableCredit = computed(() => {
+    if (voucher.value) return voucher.value.balance;
+    return props.hasCustomer ? Math.max(0, props.storeCredit ?? 0) : 0;
+  });
+  const creditToUse = computed(() => (usesCredit.value ? Math.min(availableCredit.value, props.balance) : 0));
+
+  async function applyVoucher() {
+    const code = voucherText.value.trim().toUpperCase();
+    if (!code) return;
+    voucherError.value = '';
+    const balance = await pos.getStoreCreditBalance(code).catch(() => 0);
+    if (balance > 0) {
+      voucher.value = { code, balance };
+      usesCredit.value = true;
+    } else voucherError.value = 'Vale sin saldo o inexistente.';
+  }
+
+  const due = computed(() => Math.max(0, roundMoney(props.balance - creditToUse.value)));
+  const tendered = computed(() => sumMoney(tenders.value.map(amountOf)));
+  const creditApplied = computed(() =>
+    Math.max(0, roundMoney(Math.min(creditToUse.value, props.balance - tendered.value))),
+  );
+  const paid = computed(() => roundMoney(tendered.value + creditApplied.value));
+  const missing = computed(() => paid.value + TOLERANCE < props.balance);
+  const onAccount = computed(() => props.allowPartial === true && paid.value > 0 && missing.value);
+  const tally = computed(() => {
+    const isMore = paid.value - props.balance > TOLERANCE;
+    const state = missing.value ? 'short' : isMore ? 'change' : 'exact';
+    return { state, label: TALLY_LABELS[state], difference: Math.abs(roundMoney(paid.value - props.balance)) } as const;
+  });
+
+  /** Most customers pay everything in cash. */
+  function reset() {
+    const target = cash.value ?? tenders.value[0];
+    amounts.value = target && due.value > 0 ? { [target.code]: String(due.value) } : {};
+    references.value = {};
+    cashTyped = false;
+  }
+  const codes = computed(() => props.methods.map(({ code }) => code).join());
+  watch([() => props.balance, codes, availableCredit, usesCredit], reset, { immediate: true });
+
+  function adjustCash() {
+    if (!cash.value || cashTyped) return;
+    amounts.value[cash.value.code] = regulatedCash(tenders.value, amounts.value, props.balance, creditToUse.value);
+  }
+
+  function type({ code, kind }: PaymentMethod, text: string) {
+    amounts.value[code] = text;
+    if (kind === 'cash') {
+      cashTyped = true;
+      return;
+    }
+    amounts.value[code] = cappedNonCash(tenders.value, amounts.value, code, props.balance, 0);
+    adjustCash();
+  }
+
+  /** Whoever goes from the amount in cash to the empty card field means to charge it all to the card. */
+  function moveHere(entered: PaymentMethod) {
+    const [holder, another] = holders.value;
+    if (!holder || another || holder === entered || [holder.kind, entered.kind].includes('credit')) return;
+    if (due.value <= 0 || amountOf(holder) + TOLERANCE < due.value) return;
+    amounts.value = { [entered.code]: due.value.toFixed(2) };
+    references.value = {};
+    cashTyped = entered === cash.value;
+    adjustCash();
+  }
+
+  /** What keeps these amounts from being charged. */
+  function problem() {
+    // Somebody went on scanning: the code in the amount would pass for cash, with millions of change.
+    if (Object.values(amounts.value).some(looksScanned)) {
+      return 'Se escaneó un producto mientras se cobraba. Vuelve a la venta para agregarlo.';
+    }
+    if (paid.value <= 0) return 'Ingresa el monto a cobrar.';
+    if (missing.value && !props.allowPartial) return `Falta ${format(tally.value.difference)}.`;
+    const unnamed = needingReference.value.find(({ code }) => !references.value[code]?.trim());
+    return unnamed && `Ingresa la referencia de ${unnamed.label}.`;
+  }
+
+  /** The payment that settles the balance, or takes an advance on it; `stamp` adds what is known of each part. */
+  function payment(stamp: (part: PaymentPartInput) => PaymentPartInput): PaymentInput | undefined {
+    const toSettle = onAccount.value ? paid.value : props.balance;
+    const parts = withoutChange(
+      holders.value.map((tender) => {
+        const reference = references.value[tender.code]?.trim();
+        return {
+          methodCode: tender.code,
+          kind: tender.kind,
+          amount: amountOf(tender),
+          ...(reference && { reference }),
+        };
+      }),
+      toSettle - creditApplied.value,
+    );
+    if (creditApplied.value > 0) parts.push({ methodCode: STORE_CREDIT_METHOD, amount: creditApplied.value });
+    const whole = asOnePayment(parts.map(stamp), props.methods);
+    if (!whole || !voucher.value || creditApplied.value === 0) return whole;
+    return { ...whole, storeCreditVoucher: voucher.value.code };
+  }
+
+  return proxyRefs({
+    ...{ tenders, amounts, references, needingReference, amountOf, type, moveHere },
+    ...{ usesCredit, availableCredit, creditApplied, voucher, voucherText, voucherError, applyVoucher },
+    ...{ paid, missing, onAccount, tally, problem, payment },
+  });
+}
+
+export type Tenders = ReturnType<typeof useTenders>;

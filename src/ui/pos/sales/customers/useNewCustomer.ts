@@ -1,0 +1,164 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue';
+import { type DocumentKind, digitsOf, documentKind } from '../../../../core/domain/documents/customer-documents';
+import type { CustomerReadModel } from '../../../../core/types/customers';
+import type { OccasionalCustomer } from '../../../../core/types/sales';
+import { formatError } from '../../../stores/format-error';
+import { usePos } from '../../../stores/pos-store';
+import { decidirNombreOficial } from './nombre-oficial';
+import { askRegistry } from './registry-lookup';
+
+/** Each new document asked costs the business money: while somebody types, nothing is asked. */
+const TYPING_PAUSE_MS = 350;
+
+export type RegistryState =
+  | { state: 'idle' }
+  | { state: 'buscando' | 'ok'; kind: DocumentKind }
+  | { state: 'oferta'; kind: DocumentKind; name: string }
+  | { state: 'registrado'; customer: CustomerReadModel };
+
+const IDLE: RegistryState = { state: 'idle' };
+
+const withoutBlanks = (text: string) => text.replace(/\s/g, '');
+
+/** For a customer without document; base 36 keeps it short. */
+const codeOfNow = () => `CLI-${Date.now().toString(36).toUpperCase()}`;
+
+/**
+ * The form for a customer who isn't on the list. The registry fills in name and address by the document: never over what
+ * the cashier typed, and gone again when the document changes.
+ */
+export function useNewCustomer(registered: () => readonly CustomerReadModel[], done: (c: CustomerReadModel) => void) {
+  const pos = usePos();
+  const form = reactive({ name: '', docNumber: '', address: '', addressUbigeo: '' });
+  const lookup = shallowRef<RegistryState>(IDLE);
+  const busy = ref(false);
+  const error = ref('');
+
+  let nameFrom: 'nobody' | 'cashier' | 'registry' = 'nobody';
+  let addressTyped = false;
+  let scheduled: ReturnType<typeof setTimeout> | undefined;
+  /** Counts the lookups; the answer to any but the latest comes too late. */
+  let latest = 0;
+
+  function dropLookup() {
+    clearTimeout(scheduled);
+    latest++;
+    lookup.value = IDLE;
+  }
+  onScopeDispose(dropLookup);
+
+  /** Opens the form with what was searched for in vain. */
+  function start(searched: string) {
+    const text = searched.trim();
+    const isDocument = /^(\d{8}|\d{11})$/.test(text);
+    const name = isDocument ? '' : text;
+    dropLookup();
+    Object.assign(form, { name, docNumber: isDocument ? text : '', address: '', addressUbigeo: '' });
+    nameFrom = name ? 'cashier' : 'nobody';
+    addressTyped = false;
+    error.value = '';
+    if (isDocument) documentChanged();
+  }
+
+  function documentChanged() {
+    dropLookup();
+    if (nameFrom === 'registry') {
+      form.name = '';
+      nameFrom = 'nobody';
+    }
+    if (!addressTyped) Object.assign(form, { address: '', addressUbigeo: '' });
+
+    const kind = documentKind(form.docNumber);
+    if (kind === 'DOC') return;
+    const digits = digitsOf(form.docNumber);
+    const customer = registered().find(({ docNumber }) => digitsOf(docNumber) === digits);
+    if (customer) lookup.value = { state: 'registrado', customer };
+    else scheduled = setTimeout(() => lookUp(kind, digits), TYPING_PAUSE_MS);
+  }
+
+  async function lookUp(kind: DocumentKind, digits: string) {
+    const turn = ++latest;
+    lookup.value = { state: 'buscando', kind };
+    const official = await askRegistry(digits, () => turn === latest);
+    if (turn !== latest) return;
+    // Silence: what the cashier typed stands, and the queue doesn't wait for the registry.
+    if (!official) {
+      lookup.value = IDLE;
+      return;
+    }
+    if (official.address && !addressTyped) {
+      form.address = official.address;
+      form.addressUbigeo = official.ubigeo ?? '';
+    }
+    const decision = decidirNombreOficial(official.name, form.name, nameFrom === 'cashier');
+    if (decision.accion === 'ofrecer') lookup.value = { state: 'oferta', kind, name: decision.nombre };
+    else if (decision.accion === 'autocompletar') takeOfficialName(kind, decision.nombre);
+    else lookup.value = { state: 'ok', kind };
+  }
+
+  function takeOfficialName(kind: DocumentKind, name: string) {
+    form.name = name;
+    nameFrom = 'registry';
+    lookup.value = { state: 'ok', kind };
+  }
+
+  function acceptOffer() {
+    if (lookup.value.state === 'oferta') takeOfficialName(lookup.value.kind, lookup.value.name);
+  }
+
+  /** The fields as records carry them: blanks in a document would make another document of it. */
+  function entered(): OccasionalCustomer {
+    const docNumber = withoutBlanks(form.docNumber);
+    const address = form.address.trim();
+    return {
+      name: form.name.trim(),
+      ...(docNumber && { docNumber }),
+      ...(address && { address, ...(form.addressUbigeo && { addressUbigeo: form.addressUbigeo }) }),
+    };
+  }
+
+  async function register() {
+    const customer = entered();
+    if (!customer.name || busy.value) return;
+    busy.value = true;
+    error.value = '';
+    try {
+      done(await pos.createCustomer({ code: customer.docNumber ?? codeOfNow(), ...customer }));
+    } catch (failure) {
+      error.value = formatError(failure);
+    }
+    busy.value = false;
+  }
+
+  return reactive({
+    name: computed({
+      get: () => form.name,
+      set: (text: string) => {
+        form.name = text;
+        nameFrom = 'cashier';
+      },
+    }),
+    docNumber: computed({
+      get: () => form.docNumber,
+      set: (text: string) => {
+        form.docNumber = text;
+        documentChanged();
+      },
+    }),
+    address: computed({
+      get: () => form.address,
+      set: (text: string) => {
+        Object.assign(form, { address: text, addressUbigeo: '' });
+        addressTyped = true;
+      },
+    }),
+    ready: computed(() => form.name.trim() !== ''),
+    lookup,
+    busy,
+    error,
+    start,
+    acceptOffer,
+    entered,
+    register,
+  });
+}

@@ -1,0 +1,90 @@
+import type { CappedUnits } from '../../../core/domain/catalogue/promotion-pricing';
+import { roundMoney } from '../../../core/domain/rounding';
+import {
+  cartBaseTotal,
+  cartTotal,
+  type PricedCartLine,
+  priceCart,
+  type SalePriceTerms,
+} from '../../../core/domain/sales/cart-pricing';
+import { type QuotedPrices, withQuotedPrices } from '../../../core/domain/sales/quoted-prices';
+import { promotionAmount } from '../../../core/domain/sales/sale-model';
+import type { PromotionUsageLine } from '../../../core/types/promotions';
+import type { Cart, CartLine } from './sale-draft';
+
+export interface CartTerms extends SalePriceTerms {
+  /** Of the quotation that the sale carries out. */
+  quotedPrices?: QuotedPrices;
+  pricesIncludeIgv: boolean;
+}
+
+/** A line of the cart as its row shows it; in a shop whose prices lack the IGV, so do these. */
+export interface CartRow {
+  amount: number;
+  /** The unit price that a promotion lowered. */
+  before?: number;
+  /** The promotion reaches only some of the line's units. */
+  capped?: CappedUnits;
+}
+
+export interface PricedSale {
+  /** With today's prices; the same list when none moved. */
+  cart: Cart;
+  /** One for each line. */
+  rows: readonly CartRow[];
+  /** What the cart takes of promotions with a limit. */
+  promotionUse: readonly PromotionUsageLine[];
+  /** What order promotions compare with their minimum. */
+  orderTotal: number;
+  /** With IGV: what the sale will come to, to the cent. */
+  total: number;
+  /** The total before promotions. */
+  before: number;
+}
+
+/** What the system itself charges for these lines, whatever prices they bring: the core checks a sale against this. */
+export const systemPrices = (terms: CartTerms, cart: Cart) =>
+  // Prices typed by hand stay out of it, as the core doesn't know of them either.
+  priceCart(
+    terms,
+    withQuotedPrices(cart, terms.quotedPrices).map((line) => ({ ...line, priceLocked: false })),
+  );
+
+/** A unit that the product is no longer sold in has only the price that the line brought. */
+const keepsPrice = ({ products }: CartTerms, { priceLocked, productId, unitCode }: CartLine) =>
+  priceLocked || !products.get(productId)?.presentations.some((presentation) => presentation.unitCode === unitCode);
+
+/** Prices the lines that aren't locked and adds up what the customer pays. */
+export function priceSale(terms: CartTerms, given: Cart): PricedSale {
+  const { orderTotal, lines } = systemPrices(terms, given);
+  const priced = given.map((line, index) => {
+    const { listUnitPrice = line.unitPrice, ...system }: Partial<PricedCartLine> = lines[index] ?? {};
+    const unitPrice = keepsPrice(terms, line) ? line.unitPrice : listUnitPrice;
+    return {
+      line: unitPrice === line.unitPrice ? line : { ...line, unitPrice },
+      charged: { ...line, unitPrice, listUnitPrice, ...system.promotion },
+      system,
+    };
+  });
+  const charged = priced.map((own) => own.charged);
+  const moved = priced.some(({ line }, index) => line !== given[index]);
+  const cart = moved ? priced.map(({ line }) => line) : given;
+  return {
+    cart,
+    rows: priced.map((own) => rowOf(own.charged, own.system)),
+    promotionUse: charged,
+    orderTotal,
+    total: cartTotal(charged, terms.pricesIncludeIgv),
+    before: cartBaseTotal(terms.products, cart, terms.priceList, terms.pricesIncludeIgv),
+  };
+}
+
+function rowOf(
+  charged: CartLine & { listUnitPrice: number; promotionLineAmount?: number },
+  { basePrice = 0, cappedUnits }: Partial<PricedCartLine>,
+): CartRow {
+  const { quantity, unitPrice, priceLocked } = charged;
+  const amount = roundMoney(promotionAmount(charged) ?? quantity * unitPrice);
+  if (priceLocked || unitPrice >= basePrice) return { amount };
+  return { amount, before: basePrice, capped: cappedUnits };
+}

@@ -1,0 +1,90 @@
+import { computed, proxyRefs, shallowRef } from 'vue';
+import { roundQuantity } from '../../../../core/domain/rounding';
+import { availableQuantity } from '../../../../core/domain/sales/commitments';
+import { locationsOfSite } from '../../../../core/domain/settings/sites';
+import type { LocationReadModel } from '../../../../core/types/locations';
+import type { SiteReadModel } from '../../../../core/types/sites';
+import type { StockCommitment } from '../../../../core/types/stock';
+import { useOperationMode } from '../../../composables/useOperationMode';
+import { useReload } from '../../../composables/useReload';
+import { useStock } from '../../../composables/useStock';
+import { usePos } from '../../../stores/pos-store';
+import type { CartLine } from '../sale-draft';
+
+/** Another site that has the goods. */
+export interface OrigenPosible {
+  siteId: string;
+  name: string;
+  qty: number;
+  /** Promised to other customers. */
+  reservado: number;
+  address?: string;
+}
+
+/** Where a line's goods come from and who hands them over. */
+export type OrigenDeLinea = Pick<CartLine, 'originSiteId' | 'shipFromSiteId' | 'transferTwoStep'>;
+
+interface Places {
+  current: string;
+  sites: readonly SiteReadModel[];
+  locations: readonly LocationReadModel[];
+  commitments: readonly StockCommitment[];
+}
+
+const sumOf = (quantities: readonly number[]) => roundQuantity(quantities.reduce((sum, one) => sum + one, 0));
+
+/** What each site has of a product, for a shop that can sell the goods of its other sites. */
+export function useLineOrigin() {
+  const pos = usePos();
+  const { soloFacturacion } = useOperationMode();
+  const { stockByLocation } = useStock();
+  /** Nothing while there is only one place to sell from. */
+  const places = shallowRef<Places>();
+
+  useReload(
+    async () => {
+      const [sites, locations, current] = await Promise.all([
+        pos.listSites(false),
+        pos.listLocations(false),
+        pos.getTerminalSiteId(),
+      ]);
+      const several = sites.length > 1 && !soloFacturacion.value;
+      const commitments = several ? await pos.listStockCommitments().catch(() => []) : [];
+      places.value = several ? { current, sites, locations, commitments } : undefined;
+    },
+    { areas: ['inventory', 'sales'] },
+  );
+
+  const locationIdsOf = (siteId: string) =>
+    new Set(locationsOfSite(places.value?.locations ?? [], siteId).map(({ locationId }) => locationId));
+
+  function atSite(productId: string, siteId: string) {
+    const own = locationIdsOf(siteId);
+    const stock = Object.entries(stockByLocation(productId)).filter(([locationId]) => own.has(locationId));
+    const committed = (places.value?.commitments ?? []).filter(
+      (commitment) => commitment.productId === productId && own.has(commitment.locationId),
+    );
+    return {
+      qty: sumOf(stock.map(([, quantity]) => Math.max(0, quantity))),
+      reservado: sumOf(committed.map(({ quantity }) => quantity)),
+    };
+  }
+  const here = (productId: string) => atSite(productId, places.value?.current ?? '');
+  const free = ({ qty, reservado }: Pick<OrigenPosible, 'qty' | 'reservado'>) =>
+    roundQuantity(availableQuantity(qty, reservado));
+
+  return proxyRefs({
+    habilitado: computed(() => places.value !== undefined),
+    localActual: computed(() => places.value?.current ?? ''),
+    nombreDeLocal: (siteId: string) => places.value?.sites.find((site) => site.siteId === siteId)?.name ?? 'otro local',
+    comprometidoAca: (productId: string) => here(productId).reservado,
+    disponibleAca: (productId: string) => free(here(productId)),
+    /** The ones with most to spare first. */
+    otrosConStock: (productId: string): OrigenPosible[] =>
+      (places.value?.sites ?? [])
+        .filter(({ siteId }) => siteId !== places.value?.current)
+        .map(({ siteId, name, address }) => ({ siteId, name, address, ...atSite(productId, siteId) }))
+        .filter(({ qty }) => qty > 0)
+        .sort((one, other) => other.qty - other.reservado - (one.qty - one.reservado)),
+  });
+}

@@ -1,0 +1,40 @@
+import { computed, type MaybeRefOrGetter, shallowRef, toValue } from 'vue';
+import { roundMoney } from '../../../../core/domain/rounding';
+import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import type { LocationReadModel } from '../../../../core/types/locations';
+import { useReload } from '../../../composables/useReload';
+import { useStock } from '../../../composables/useStock';
+import { usePos } from '../../../stores/pos-store';
+
+/** What lies in other warehouses than the own one; `ownLocation`: absent or empty, the terminal's. */
+export function useStockElsewhere(enabled: MaybeRefOrGetter<boolean>, ownLocation?: MaybeRefOrGetter<string>) {
+  const pos = usePos();
+  const { stockByLocation } = useStock();
+  const locations = shallowRef<readonly LocationReadModel[]>([]);
+  const terminalLocation = shallowRef('');
+  useReload(async () => {
+    [locations.value, terminalLocation.value] = await Promise.all([
+      pos.listLocations(false),
+      pos.getTerminalLocationId(),
+    ]);
+  });
+  const own = computed(() => toValue(ownLocation) || terminalLocation.value);
+
+  return {
+    elsewhereFor(productId: string): { qty: number; label: string } | undefined {
+      if (!toValue(enabled) || locations.value.length < 2) return undefined;
+      const places = Object.entries(stockByLocation(productId)).filter(
+        ([locationId, quantity]) => locationId !== own.value && quantity > 0,
+      );
+      const [first] = places;
+      if (!first) return undefined;
+      const only = places.length === 1;
+      return {
+        qty: roundMoney(places.reduce((sum, [, quantity]) => sum + quantity, 0)),
+        label: only
+          ? (etiquetaAlmacenPorId(locations.value, first[0]) ?? 'Otro almacén')
+          : `${places.length} almacenes`,
+      };
+    },
+  };
+}

@@ -1,0 +1,26 @@
+import type { PromotionResult } from '../../../../core/domain/catalogue/promotion-pricing';
+import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
+import { roundMoney } from '../../../../core/domain/rounding';
+import { reachedTier } from '../../../../core/domain/sales/line-price';
+import type { ProductPresentation, ProductReadModel } from '../../../../core/types/products';
+
+/** "precio por volumen (desde 12 Unidad)", where so many are cheaper each. */
+export function volumeNote(
+  { priceTiers, baseUnitCode }: ProductReadModel,
+  { unitCode, conversionFactor, salePrice }: ProductPresentation,
+  quantity: number,
+  listedPrice: number,
+) {
+  const tier = reachedTier(priceTiers, unitCode, roundMoney(quantity * conversionFactor));
+  if (!tier || listedPrice === salePrice) return '';
+  return `precio por volumen (desde ${tier.minBaseQuantity} ${unitLabel(baseUnitCode)})`;
+}
+
+/** "en promoción", or for how many units it still is. */
+export function promotionNote({ promotionId, cappedUnits }: PromotionResult, currency: string) {
+  if (!promotionId) return '';
+  if (!cappedUnits) return 'en promoción';
+  const { covered, total, promoPrice, fullPrice } = cappedUnits;
+  const part = (units: number, price: number) => `${Math.round(units)} a ${currency} ${price.toFixed(2)}`;
+  return `${part(covered, promoPrice)} y ${part(total - covered, fullPrice)}`;
+}

@@ -1,0 +1,60 @@
+import { computed, proxyRefs, ref } from 'vue';
+import { presentacionDelCodigo } from '../../../../core/domain/catalogue/product-model';
+import { productByCode, searchProducts } from '../../../../core/domain/catalogue/product-search';
+import type { ProductReadModel } from '../../../../core/types/products';
+import { useCatalogue } from '../../../composables/useCatalogue';
+import type { SaleTab } from '../sale-tab';
+import { addToCart } from '../shared/add-to-cart';
+import { useSerialLookup } from '../shared/sale-serials';
+import type { LineForm } from './useLineForm';
+
+const LISTED = 500;
+
+/** The search box and the products under it: all of them until something is typed. */
+export function useProductPicker(sale: SaleTab, form: LineForm) {
+  const { products, index, ready, error } = useCatalogue();
+  const lineBySerial = useSerialLookup(sale);
+  const text = ref('');
+  const term = computed(() => text.value.trim());
+
+  const presentationOf = (product: ProductReadModel, code: string) => Math.max(0, presentacionDelCodigo(product, code));
+
+  /** A code, or a text that only one product has. */
+  function meant(typed: string) {
+    const found = searchProducts(index.value, typed, 2);
+    return productByCode(index.value, typed) ?? (found.total === 1 ? found.items[0] : undefined);
+  }
+
+  async function addDevice(typed: string) {
+    const line = await lineBySerial(typed);
+    if (!line || !form.add() || !addToCart(sale, [line])) return;
+    // By now the next code may stand there.
+    if (term.value === typed) text.value = '';
+  }
+
+  const shown = computed(() => (term.value ? searchProducts(index.value, text.value, LISTED).items : products.value));
+
+  return proxyRefs({
+    text,
+    term,
+    shown,
+    /** Until the catalogue is there, nothing that is scanned could be found. */
+    isLoading: computed(() => !ready.value && !error.value),
+    /** Why nothing is shown. */
+    emptyText: computed(() => {
+      if (!ready.value || shown.value.length > 0) return '';
+      return term.value ? `No hay «${term.value}» en tus productos.` : 'Todavía no hay productos en tu catálogo.';
+    }),
+    pick: (product: ProductReadModel) => form.open(product, presentationOf(product, term.value)),
+    /** Enter, typed or sent by a scanner. False when nothing that the shop sells has that name or code. */
+    enter() {
+      const typed = term.value;
+      const product = meant(typed);
+      if (!product) void addDevice(typed);
+      else if (form.goOnTo(product, presentationOf(product, typed))) text.value = '';
+      return product !== undefined;
+    },
+  });
+}
+
+export type ProductPicker = ReturnType<typeof useProductPicker>;

@@ -1,0 +1,294 @@
+import { type Ref, ref } from 'vue';
+import { paymentParts } from '../../../core/domain/sales/sale-model';
+import { DEFAULT_CUSTOMER_DOC_THRESHOLD, needsCustomerDoc } from '../../../core/domain/tax';
+import type { CustomerReadModel, DeliveryLocation } from '../../../core/types/customers';
+import type { QuotationDraft } from '../../../core/types/quotations';
+import type { AddPaymentCommand } from '../../../core/types/sale-commands';
+import type { PaymentInput, SaleReadModel } from '../../../core/types/sales';
+import { announceChange } from '../../composables/refresh-events';
+import { confirmar } from '../../composables/usePrompt';
+import { useTenantConfig } from '../../composables/useTenantConfig';
+import { formatError } from '../../stores/format-error';
+import { usePos } from '../../stores/pos-store';
+import { autoPrintAdvanceTicket, autoPrintSaleTicket } from '../documents/auto-print-sale';
+import type { CobroRequest } from './cobro-request';
+import { clearSaleDraft, isFrozen, type SaleDraft, toSaleItems } from './sale-draft';
+import type { SalePriceList } from './useSalePriceList';
+import type { SupervisorAuthorization } from './useSupervisorAuthorization';
+
+interface SaleContext {
+  draft: SaleDraft;
+  /** What went wrong last, as the cashier reads it. */
+  error: Ref<string>;
+  busy: Ref<boolean>;
+  /** What the sale comes to. */
+  total: Readonly<Ref<number>>;
+  priceList: SalePriceList;
+  authorization: SupervisorAuthorization;
+  afterReset: () => void;
+}
+
+export type QuotationTerms = Pick<QuotationDraft, 'validityDays' | 'deliveryTime' | 'conditions'>;
+
+const CREDIT_LIMIT = /supera el límite del cliente|límite de crédito|credit limit/i;
+
+const notifySaleChange = () => announceChange('sales', 'inventory', 'quotations');
+
+/** Everything in a sale tab that reaches the core. No action fails: what went wrong stands in `error`. */
+export function useSaleActions({ draft, error, busy, total, priceList, authorization, afterReset }: SaleContext) {
+  const pos = usePos();
+  const { config } = useTenantConfig();
+  /** The number by which the customer finds the sale just held at the cash desk. */
+  const heldOrderNumber = ref('');
+
+  /** One action at a time. */
+  async function run<Result>(action: () => Promise<Result>): Promise<Result | undefined> {
+    if (busy.value) return undefined;
+    busy.value = true;
+    error.value = '';
+    try {
+      return await action();
+    } catch (failure) {
+      error.value = formatError(failure);
+      return undefined;
+    } finally {
+      busy.value = false;
+    }
+  }
+
+  function reset() {
+    clearSaleDraft(draft);
+    authorization.reset();
+    priceList.overrideId = '';
+    error.value = '';
+    afterReset();
+  }
+
+  /** Goods without a price can't be sold, and a sale of 0.00 would look paid before anybody paid. */
+  function assertPriced() {
+    const unpriced = draft.cart.find(({ unitPrice }) => !(unitPrice > 0));
+    if (unpriced) throw new Error(`«${unpriced.name}» no tiene precio: no se puede vender así.`);
+    if (!(total.value > 0)) throw new Error('La venta suma 0.00: revisa las cantidades y los precios.');
+  }
+
+  const order = () => ({
+    items: toSaleItems(draft.cart),
+    customerId: draft.customer?.customerId,
+    occasionalCustomer: draft.occasional,
+    priceListId: priceList.requestedId,
+    priceAuthorizedBy: authorization.authorizedBy,
+  });
+  const newSale = () => ({ ...order(), quotationId: draft.fromQuotation?.quotationId });
+
+  /** The core keeps the buyer of a held sale, so it is told only of another one. */
+  function newBuyer() {
+    const { customer, occasional, held } = draft;
+    if (customer?.customerId === held?.customer?.customerId && occasional === held?.occasional) return {};
+    return { customerId: customer?.customerId ?? null, occasionalCustomer: occasional ?? null };
+  }
+
+  async function saveHeldSale(saleId: string): Promise<SaleReadModel | undefined> {
+    const sale = await authorization.guard(() =>
+      pos.updateOpenSaleItems({
+        saleId,
+        items: toSaleItems(draft.cart),
+        priceAuthorizedBy: authorization.authorizedBy,
+        ...newBuyer(),
+      }),
+    );
+    if (!sale) return undefined;
+    const { customer, occasional } = draft;
+    draft.held = { total: sale.totals.total, lines: sale.items, customer, occasional };
+    return sale;
+  }
+
+  /** Opens the payment dialog. A new sale is made by its first payment; a held one gets its lines saved before. */
+  async function checkout() {
+    if (busy.value) return;
+    if (draft.correccion) {
+      draft.cobroOpen = true;
+      return;
+    }
+    if (draft.cart.length === 0) return;
+    const openSaleId = draft.sale?.status === 'open' ? draft.sale.saleId : undefined;
+    const heldSaleId = isFrozen(draft) ? undefined : (draft.editingSaleId ?? openSaleId);
+    await run(async () => {
+      assertPriced();
+      if (heldSaleId) {
+        const saved = await saveHeldSale(heldSaleId);
+        if (!saved) return;
+        draft.sale = saved;
+        announceChange('sales');
+      }
+      draft.cobroOpen = true;
+    });
+  }
+
+  /** Saves the sale to be charged later. */
+  async function holdSale() {
+    if (draft.correccion || draft.cart.length === 0) return;
+    await run(async () => {
+      assertPriced();
+      const { editingSaleId } = draft;
+      const held = editingSaleId
+        ? await saveHeldSale(editingSaleId)
+        : await authorization.guard(() => pos.createSale({ ...newSale(), hold: true }));
+      if (!held) return;
+      heldOrderNumber.value = editingSaleId ? '' : (held.orderNumber ?? '');
+      notifySaleChange();
+      reset();
+    });
+  }
+
+  async function buyerIsKnown() {
+    const { customerDocThreshold } = config.value;
+    const docNumber = (draft.customer ?? draft.occasional)?.docNumber;
+    if (!needsCustomerDoc(total.value, docNumber, customerDocThreshold)) return true;
+    const threshold = customerDocThreshold ?? DEFAULT_CUSTOMER_DOC_THRESHOLD;
+    return confirmar({
+      title: 'Falta el DNI o RUC',
+      message: `Desde ${threshold} la boleta necesita el DNI o RUC del comprador, y esta venta no lo tiene.`,
+      confirmLabel: 'Cobrar igual',
+      cancelLabel: 'Volver',
+    });
+  }
+
+  const usesCredit = (payment: PaymentInput) =>
+    paymentParts(payment).some(({ methodCode }) =>
+      pos.paymentMethods.some(({ code, kind }) => code === methodCode && kind === 'credit'),
+    );
+
+  type Charge = Omit<AddPaymentCommand, 'saleId' | 'actor' | 'terminalId' | 'terminalSeries'>;
+
+  async function charge(payment: Charge): Promise<SaleReadModel> {
+    const { sale, editingSaleId } = draft;
+    if (sale) return pos.addPayment({ ...payment, saleId: sale.saleId });
+    // A layaway keeps the days that it was given.
+    if (editingSaleId) return pos.addPayment({ ...payment, saleId: editingSaleId, layawayDays: undefined });
+
+    const { saleId } = await pos.createSale(newSale());
+    try {
+      return await pos.addPayment({ ...payment, saleId });
+    } catch (failure) {
+      await pos.voidSale({ saleId, reason: 'Cobro no completado' }).catch(() => undefined);
+      throw failure;
+    }
+  }
+
+  /** An administrator may sell beyond the customer's credit limit. */
+  async function chargeBeyondLimit(payment: Charge) {
+    try {
+      return await charge({ ...payment, creditOverride: false });
+    } catch (refusal) {
+      const message = formatError(refusal);
+      if (pos.currentRole !== 'admin' || !CREDIT_LIMIT.test(message)) throw refusal;
+      const labels = { confirmLabel: 'Autorizar la venta', cancelLabel: 'No' };
+      if (!(await confirmar({ title: 'Límite de crédito', message, ...labels }))) throw refusal;
+      return charge({ ...payment, creditOverride: true });
+    }
+  }
+
+  async function keepDeliveryAddress(customer: CustomerReadModel, place: DeliveryLocation) {
+    const { customerId, deliveryAddresses = [] } = customer;
+    const changes = { customerId, deliveryAddresses: [...deliveryAddresses, place] };
+    const updated = await pos.updateCustomer(changes).catch(() => undefined);
+    if (updated && draft.customer?.customerId === customerId) draft.customer = updated;
+  }
+
+  /** Ends when the charge has succeeded, failed or was given up. */
+  async function pay(request: CobroRequest) {
+    const { sinComprobante, layawayDays, entregaDiferida, customerAddress, deliveryLocation, ...rest } = request;
+    const { saveDeliveryAddress, ...payment } = rest;
+    if (busy.value || !(payment.amount > 0)) return;
+    if (!(await buyerIsKnown())) return;
+    const { customer } = draft;
+    if (usesCredit(payment) && !customer) {
+      error.value = 'Elige un cliente para vender a crédito (F4).';
+      return;
+    }
+    await run(async () => {
+      draft.sale = await chargeBeyondLimit({
+        payment,
+        sinComprobante: sinComprobante || undefined,
+        layawayDays,
+        entregaDiferida: entregaDiferida || undefined,
+        customerAddress,
+        deliveryLocation,
+      });
+      if (saveDeliveryAddress && deliveryLocation && customer) void keepDeliveryAddress(customer, deliveryLocation);
+      notifySaleChange();
+    });
+  }
+
+  /** Before a sale exists there is nothing to void: the dialog closes. */
+  async function onVoid(reason: string) {
+    const saleId = draft.sale?.saleId ?? draft.editingSaleId;
+    if (!saleId) {
+      draft.cobroOpen = false;
+      return;
+    }
+    if (!reason.trim()) return;
+    await run(async () => {
+      await pos.voidSale({ saleId, reason: reason.trim() });
+      notifySaleChange();
+      reset();
+    });
+  }
+
+  /** Back to the cart. A held sale that nobody has paid yet can be changed again. */
+  function onReopen() {
+    if (busy.value) return;
+    draft.cobroOpen = false;
+    if (draft.sale?.status === 'open' && draft.sale.payments.length === 0) draft.sale = undefined;
+  }
+
+  /** The next customer: the ticket prints by itself. `change`: the cash given back. */
+  function finish(print = false, change = 0) {
+    void autoPrintSaleTicket(pos, draft.sale?.saleId, print, change);
+    reset();
+  }
+
+  /** A layaway took an advance and waits for the rest. */
+  function parked(print = false) {
+    if (draft.sale) void autoPrintAdvanceTicket(pos, draft.sale, print);
+    notifySaleChange();
+    reset();
+  }
+
+  /** True once it is saved, also when a supervisor had to approve its prices. */
+  async function saveQuotation(terms: QuotationTerms): Promise<boolean> {
+    if (draft.cart.length === 0) return false;
+    const saved = await run(async () => {
+      const { quotation } = draft;
+      const result = await authorization.guard(() => {
+        // A quotation keeps the list that it was priced with.
+        const priceListId = priceList.requestedId ?? draft.editingPriceListId;
+        const record = { ...order(), priceListId, ...terms };
+        return quotation
+          ? pos.updateQuotation({ ...record, quotationId: quotation.quotationId })
+          : pos.createQuotation(record);
+      });
+      if (!result) return false;
+      draft.quotation = result;
+      announceChange('quotations');
+      return true;
+    });
+    return saved === true;
+  }
+
+  return {
+    heldOrderNumber,
+    forgetHeldOrder() {
+      heldOrderNumber.value = '';
+    },
+    checkout,
+    holdSale,
+    pay,
+    onVoid,
+    onReopen,
+    finish,
+    parked,
+    reset,
+    saveQuotation,
+  };
+}

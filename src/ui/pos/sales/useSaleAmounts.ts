@@ -1,0 +1,58 @@
+import { computed, shallowRef, watch } from 'vue';
+import { roundMoney } from '../../../core/domain/rounding';
+import { paidSoFar } from '../../../core/domain/sales/sale-model';
+import { usePos } from '../../stores/pos-store';
+import type { SaleTabStatus } from '../../tabs/tab-model';
+import { advancePaid, isFrozen, type SaleDraft } from './sale-draft';
+import type { SalePricing } from './useSalePricing';
+
+/** What the sale of a tab comes to, what was paid of it, and where it stands. */
+export function useSaleAmounts(draft: SaleDraft, pricing: SalePricing) {
+  const frozen = computed(() => isFrozen(draft));
+  const total = computed(() => {
+    if (draft.sale) return draft.sale.totals.total;
+    // The lines of a layaway stay as they were sold, whatever they would cost today.
+    return frozen.value && draft.held ? draft.held.total : pricing.total;
+  });
+  const balance = computed(() => {
+    if (draft.sale) return roundMoney(total.value - paidSoFar(draft.sale));
+    return Math.max(0, roundMoney(total.value - advancePaid(draft)));
+  });
+
+  return {
+    frozen,
+    advancePaid: computed(() => advancePaid(draft)),
+    total,
+    /** The total before promotions. What a layaway cost before them is settled. */
+    before: computed(() => (frozen.value ? total.value : pricing.before)),
+    /** 0 or less stands for paid, so it comes from a sale or is above 0 while the payment dialog is open. */
+    balance,
+    payments: computed(() => draft.sale?.payments ?? draft.editingPayments),
+    paying: computed(
+      () => draft.sale !== undefined || (draft.cobroOpen && (draft.correccion !== undefined || balance.value > 0)),
+    ),
+    status: computed<SaleTabStatus>(() => {
+      if (draft.sale) return balance.value <= 0 ? 'paid' : 'open';
+      return draft.cart.length > 0 ? 'open' : 'draft';
+    }),
+    dirty: computed(() => draft.cart.length > 0 || draft.sale?.status === 'open'),
+  };
+}
+
+/** What the shop owes the sale's customer. */
+export function useStoreCredit(draft: SaleDraft) {
+  const pos = usePos();
+  const known = shallowRef<{ customerId?: string; balance: number }>({ balance: 0 });
+  watch(
+    [() => draft.customer?.customerId, () => draft.sale?.payments.length],
+    async ([customerId]) => {
+      if (!customerId) return;
+      const balance = await pos.getStoreCreditBalance(customerId).catch(() => 0);
+      known.value = { customerId, balance };
+    },
+    { immediate: true },
+  );
+  return computed(() =>
+    draft.customer && draft.customer.customerId === known.value.customerId ? known.value.balance : 0,
+  );
+}

@@ -1,0 +1,141 @@
+import { computed, onUnmounted, proxyRefs, ref, watch } from 'vue';
+import { pathToRoot } from '../../../core/domain/catalogue/categories';
+import {
+  type PromotionNudge,
+  promotionHintsForProduct,
+  promotionNudges,
+} from '../../../core/domain/catalogue/promotion-hints';
+import { withLinesSold } from '../../../core/domain/catalogue/promotions';
+import { roundMoney } from '../../../core/domain/rounding';
+import { lineOffer } from '../../../core/domain/sales/cart-pricing';
+import { quotedPricesOf } from '../../../core/domain/sales/quoted-prices';
+import { useCatalogue } from '../../composables/useCatalogue';
+import { useMoney } from '../../composables/useMoney';
+import { useTenantConfig } from '../../composables/useTenantConfig';
+import { buildAdvisorAmount } from './advisor-amount';
+import { usePriceData } from './price-data';
+import { type CartTerms, priceSale, systemPrices } from './priced-cart';
+import type { Cart, CartLine, SaleDraft } from './sale-draft';
+import { useSalePresentationSwap } from './useSalePresentationSwap';
+import type { SalePriceList } from './useSalePriceList';
+
+const MINUTE = 60_000;
+
+/** The time by which promotions are judged. It moves as the minute does, because so do the hours of a promotion. */
+function usePromotionClock() {
+  const now = ref(new Date().toISOString());
+  let timer: ReturnType<typeof setTimeout>;
+  const wait = () => {
+    timer = setTimeout(tick, MINUTE - (Date.now() % MINUTE));
+  };
+  function tick() {
+    now.value = new Date().toISOString();
+    wait();
+  }
+  wait();
+  onUnmounted(() => clearTimeout(timer));
+  return now;
+}
+
+/**
+ * Keeps the cart priced. The unlocked lines get their price as soon as the cart, the list, the promotions or the minute
+ * change, so whoever reads the cart reads what the customer pays.
+ */
+export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
+  const { productsById, categoriesById } = useCatalogue();
+  const { promotions, locationId } = usePriceData();
+  const { config } = useTenantConfig();
+  const { sym } = useMoney();
+  const now = usePromotionClock();
+  watch(promotions, () => {
+    now.value = new Date().toISOString();
+  });
+
+  const terms = computed<CartTerms>(() => ({
+    products: productsById.value,
+    categories: categoriesById.value,
+    promotions: withLinesSold(promotions.value, draft.held?.lines ?? [], -1),
+    priceList: priceList.list,
+    locationId: locationId.value,
+    nowISO: now.value,
+    timeZone: config.value.timeZone,
+    quotedPrices: draft.fromQuotation && quotedPricesOf(draft.fromQuotation.items),
+    pricesIncludeIgv: config.value.salePricesIncludeIgv ?? true,
+  }));
+  const priced = computed(() => priceSale(terms.value, draft.cart));
+  watch(
+    priced,
+    ({ cart }) => {
+      draft.cart = cart;
+    },
+    { immediate: true, flush: 'sync' },
+  );
+
+  const amount = buildAdvisorAmount(
+    () => terms.value,
+    () => priced.value.orderTotal,
+  );
+
+  const categoryPathOf = (productId: string) =>
+    pathToRoot(productsById.value.get(productId)?.categoryId, categoriesById.value);
+  const nameOf = (productId: string) => productsById.value.get(productId)?.name ?? 'otro producto';
+  function basePriceOf(productId: string) {
+    const { presentations } = productsById.value.get(productId) ?? {};
+    const base = presentations?.find(({ conversionFactor }) => conversionFactor === 1) ?? presentations?.[0];
+    return base ? base.salePrice / base.conversionFactor : 0;
+  }
+  function currentPriceOf(productId: string) {
+    const line = draft.cart.find((own) => own.productId === productId);
+    return line ? roundMoney(line.unitPrice / line.conversionFactor) : basePriceOf(productId);
+  }
+  const hintSettings = computed(() => ({
+    nowISO: now.value,
+    timeZone: config.value.timeZone,
+    locationId: locationId.value,
+    customerHasPriceList: priceList.list !== undefined,
+    priceListId: priceList.list?.priceListId,
+    nameOf,
+    basePriceOf,
+    sym: sym.value,
+  }));
+
+  return proxyRefs({
+    rows: computed(() => priced.value.rows),
+    total: computed(() => priced.value.total),
+    before: computed(() => priced.value.before),
+
+    /** What the system charges for any lines under the terms of this sale. */
+    systemPrices: (lines: Cart) => systemPrices(terms.value, lines).lines,
+
+    /** The price that a line would have in this cart: what lies in it already has had its part of the promotions. */
+    offerOf(line: CartLine) {
+      const left = { ...terms.value, promotions: withLinesSold(terms.value.promotions, priced.value.promotionUse) };
+      const { basePrice } = lineOffer(left, line);
+      return lineOffer(left, line, roundMoney(priced.value.orderTotal + basePrice * line.quantity));
+    },
+
+    amount,
+    swap: useSalePresentationSwap(draft, amount),
+
+    hintsFor: (productId: string) =>
+      promotionHintsForProduct(promotions.value, {
+        ...hintSettings.value,
+        productId,
+        categoryPath: categoryPathOf(productId),
+      }),
+    nudges: computed<readonly PromotionNudge[]>(() =>
+      promotionNudges(promotions.value, {
+        ...hintSettings.value,
+        currentPriceOf,
+        orderTotal: priced.value.orderTotal,
+        lines: draft.cart.map(({ productId, quantity, conversionFactor }) => ({
+          productId,
+          baseQuantity: roundMoney(quantity * conversionFactor),
+          categoryPath: categoryPathOf(productId),
+        })),
+      }),
+    ),
+  });
+}
+
+export type SalePricing = ReturnType<typeof useSalePricing>;

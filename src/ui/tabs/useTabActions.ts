@@ -1,0 +1,78 @@
+import { avisar, confirmar } from '../composables/usePrompt';
+import type { NavItem } from './nav-groups';
+import type { TabKind } from './tab-kinds';
+import type { Tab } from './tab-model';
+import { type DocumentOptions, openers, useTabsStore } from './useTabsStore';
+
+const tabs = useTabsStore();
+
+/** Every opening that a user asked for ends in a tab or in this notice. */
+function tellIfFull(tab: Tab | undefined) {
+  if (tab) return;
+  void avisar({
+    title: 'Demasiadas pestañas',
+    message: 'Tienes demasiadas pestañas abiertas. Cierra alguna para abrir otra.',
+  });
+}
+
+const telling =
+  <Args extends unknown[]>(open: (...args: Args) => Tab | undefined) =>
+  (...args: Args) =>
+    tellIfFull(open(...args));
+
+function tellingAll<Openers extends Record<string, (...args: never[]) => Tab | undefined>>(all: Openers) {
+  const told = Object.entries(all).map(([name, open]) => [name, telling(open)]);
+  return Object.fromEntries(told) as { [Name in keyof Openers]: (...args: Parameters<Openers[Name]>) => void };
+}
+
+/** Opens what an entry of the navigation stands for: a tool once, a document always anew. */
+function launch({ type, kind }: { type: 'tool' | 'doc'; kind: TabKind }) {
+  if (type === 'tool') tellIfFull(tabs.openTool(kind));
+  else if (kind === 'producto') tellIfFull(tabs.openProducto());
+  else if (kind === 'devolucion') tellIfFull(tabs.openDevolucionHub());
+  else tellIfFull(tabs.newDoc(kind));
+}
+
+const actions = {
+  newDoc: (kind: TabKind) => tellIfFull(tabs.newDoc(kind)),
+  launch,
+  /** The "+" of a navigation entry. */
+  create(item: NavItem) {
+    if (!item.createKind) return launch(item);
+    const data = item.createData && { ...item.createData };
+    tellIfFull(tabs.newDoc(item.createKind, { title: item.createTitle, data }));
+  },
+  select: tabs.select,
+  async close(id: string) {
+    const tab = tabs.tabs.find((open) => open.id === id);
+    const agreed =
+      !tab?.dirty ||
+      (await confirmar({
+        title: '¿Cerrar esta pestaña?',
+        message: 'Se perderá lo que no guardaste.',
+        confirmLabel: 'Cerrar sin guardar',
+        cancelLabel: 'Seguir editando',
+      }));
+    if (agreed) tabs.close(id);
+  },
+  renameActiveTab: tabs.renameActive,
+  /** Another worker or another company: nothing of before stays in front. */
+  resetWorkspace() {
+    tabs.reset();
+    tabs.newDoc('venta');
+  },
+  tituloDeDocumento(kind: string, number?: string | null) {
+    const word = { compra: 'Recepción', traslado: 'Traslado' }[kind] ?? 'Recibo';
+    return `${word} ${(number ?? '').replace(/^#/, '')}`.trim();
+  },
+
+  ...tellingAll(openers),
+  openTool: telling(tabs.openTool),
+  openCotizacion: (quotationId: string, title?: string) => tellIfFull(tabs.openQuotation(quotationId, title)),
+  /** The receipt's screen loads what its tab names. */
+  openReceipt: (receiptKind: 'venta' | 'compra', id: string, extra?: DocumentOptions) =>
+    tellIfFull(tabs.openReceipt(receiptKind, id, { id, kind: receiptKind, ...extra })),
+};
+
+/** What users do with tabs, as the rail, the shortcuts and the screens ask for it. */
+export const useTabActions = () => actions;
