@@ -1,7 +1,8 @@
 import { isSystemLocation } from '../../../core/domain/stock/location-model';
 import type { LocationReadModel } from '../../../core/types/locations';
 import { ensureInvoicingLocation } from '../../../core/use-cases/stock/locations';
-import { type CoreService, UNBOUND_LOCATION } from './core-service';
+import type { CoreService } from './core-service';
+import { UNBOUND_LOCATION } from './unbound-location';
 
 /** Ties the terminal to the location it had, else to the first that can sell. */
 export async function resolveBoundLocation(service: CoreService) {

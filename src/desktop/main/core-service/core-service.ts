@@ -25,12 +25,10 @@ import { keepLogShort } from './log-keeper';
 import { seedAtStart } from './practice';
 import { refreshCashierCache } from './shift';
 import { backendConnectionOf, TerminalSettingsStore } from './terminal-settings';
+import { UNBOUND_LOCATION } from './unbound-location';
 
 const TENANT_ID = 'tenant-demo';
 const TERMINAL_ID = 'terminal-01';
-
-/** A terminal that works from no location yet. */
-export const UNBOUND_LOCATION = '';
 
 /** The worker on shift. */
 export interface ActiveWorker {

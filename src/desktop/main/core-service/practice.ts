@@ -9,7 +9,8 @@ import { fillPracticeCompany } from '../../../core/use-cases/settings/practice';
 import { ensureTenantConfig } from '../../../core/use-cases/settings/tenant-config';
 import { createLocation } from '../../../core/use-cases/stock/locations';
 import { bindFirstLocation, resolveBoundLocation } from './bound-location';
-import { type CoreService, UNBOUND_LOCATION } from './core-service';
+import type { CoreService } from './core-service';
+import { UNBOUND_LOCATION } from './unbound-location';
 
 /*
  * The practice company is a second company in the same file. Everything here names it by its own id, worked out from

@@ -1,0 +1,2 @@
+/** A terminal that works from no location yet. */
+export const UNBOUND_LOCATION = '';
