@@ -3,6 +3,7 @@ import { OPERATIONS, type OperationName, unpack } from '../../../core/types/oper
 import type { DesktopShell } from '../../shell/desktop-shell';
 import type { PackedAnswer } from '../../shell/packed-answer';
 import { checkedRequest } from './checked-request';
+import type { HeavyOperation } from './forms';
 
 /** Answers that may lie ready; nothing where the operation itself is to be asked. */
 type PreparedAnswers = { [Name in OperationName]?: (...args: unknown[]) => Promise<PackedAnswer | undefined> };
@@ -14,11 +15,13 @@ export function registerCoreIpc(
   prepared: PreparedAnswers = {},
 ) {
   for (const name of Object.keys(OPERATIONS) as OperationName[]) {
-    const operation = operations[name] as (...args: unknown[]) => Promise<unknown>;
+    const operation = operations[name] as Partial<HeavyOperation<unknown[], unknown>> &
+      ((...args: unknown[]) => Promise<unknown>);
+    const answer = operation.packed ?? operation;
     shell.handle(`core:${name}`, async (payload) => {
       try {
         const args = checkedRequest(name, unpack(OPERATIONS[name], payload));
-        return (await prepared[name]?.(...args)) ?? (await operation(...args));
+        return (await prepared[name]?.(...args)) ?? (await answer(...args));
       } catch (error) {
         throw withCodeInMessage(error);
       }

@@ -45,7 +45,7 @@ async function readBoth(service: CoreService) {
   ]);
   return {
     tenantId,
-    catalogue: heavyReader.readAtOnce('packCatalogue', tenantId, products),
-    stock: heavyReader.readAtOnce('packStock', tenantId, stock),
+    catalogue: heavyReader.read('packCatalogue', tenantId, products),
+    stock: heavyReader.read('packStock', tenantId, stock),
   };
 }

@@ -1,7 +1,9 @@
 import type { Actor } from '../../../core/types/actor';
 import type { CoreContext } from '../../../core/types/context';
 import type { ReadModelStore } from '../../../core/types/read-model-store';
+import type { PackedAnswer } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
+import type { Answer, HeavyRead, Question } from './heavy-reads';
 import { requireOwnRecords } from './own-records';
 
 /*
@@ -50,6 +52,43 @@ export const actorQuery =
   ) =>
   async (question?: Omit<Query, 'actor'>) =>
     query(service.requireContext(), { ...question, actor: service.actor } as Query);
+
+/** An operation whose answer reaches the window as the thread beside the till packed it. */
+export interface HeavyOperation<Args extends unknown[], Answer> {
+  (...args: Args): Promise<Answer>;
+  packed(...args: Args): Promise<PackedAnswer | Answer>;
+}
+
+/** A read that grows with history: it runs beside the till. What `here` answers is so little that the till does it. */
+function heavyRead<Args extends unknown[], Read extends HeavyRead>(
+  { heavyReader }: CoreService,
+  read: Read,
+  question: (...args: Args) => Question<Read>,
+  here: (...args: Args) => Promise<Answer<Read>> | undefined = () => undefined,
+): HeavyOperation<Args, Answer<Read>> {
+  return Object.assign(async (...args: Args) => here(...args) ?? heavyReader.read(read, ...question(...args)), {
+    packed: async (...args: Args) => here(...args) ?? heavyReader.pack(read, ...question(...args)),
+  });
+}
+
+type AfterTenant<Read extends HeavyRead> = Question<Read> extends [tenantId: string, ...infer Args] ? Args : never;
+
+/** A heavy read over the current company. */
+export const heavyTenantQuery = <Read extends HeavyRead>(
+  service: CoreService,
+  read: Read,
+  here?: (...args: AfterTenant<Read>) => Promise<Answer<Read>> | undefined,
+) => heavyRead(service, read, (...args) => [service.tenantId, ...args] as Question<Read>, here);
+
+type AskedBy<Read extends HeavyRead> = Question<Read> extends [infer Query extends { actor: Actor }] ? Query : never;
+
+/** A heavy read that depends on who asks. */
+export const heavyActorQuery = <Read extends HeavyRead>(service: CoreService, read: Read) =>
+  heavyRead(
+    service,
+    read,
+    (question?: Omit<AskedBy<Read>, 'actor'>) => [{ ...question, actor: service.actor }] as Question<Read>,
+  );
 
 /** Records as the local store has them. */
 export const storeRead =

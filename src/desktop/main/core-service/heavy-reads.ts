@@ -12,13 +12,22 @@ import { getProfitability } from '../../../core/use-cases/reports/profitability'
 import { getReorderSuggestions } from '../../../core/use-cases/restock/reorder-suggestions';
 import { getStoreRestockControl } from '../../../core/use-cases/restock/restock-control';
 import { listReturns } from '../../../core/use-cases/sales/sale-lists';
+import { PackedAnswer, packAnswer } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
 import { packCatalogue, packStock } from './first-answers';
 
-/** Reads that go through years of records. In the terminal's own thread they would keep the queue at the till waiting. */
-const HEAVY_READS = {
+/*
+ * Reads that grow with the shop's history. In the terminal's own thread they would keep the queue at the till waiting.
+ */
+
+/** Done within a second or two: each starts at once. */
+const QUICK_READS = {
   packCatalogue,
   packStock,
+};
+
+/** These go through years of records, one after the other: each may need much memory. */
+const LONG_READS = {
   getProfitability,
   getComprobantesReport,
   getControlDeCaja,
@@ -34,44 +43,56 @@ const HEAVY_READS = {
   getInterSiteAccount,
 };
 
+const HEAVY_READS = { ...QUICK_READS, ...LONG_READS };
+
 type HeavyReads = typeof HEAVY_READS;
 export type HeavyRead = keyof HeavyReads;
-type Question<Read extends HeavyRead> =
+export type Question<Read extends HeavyRead> =
   Parameters<HeavyReads[Read]> extends [CoreContext, ...infer Args] ? Args : never;
-type Answer<Read extends HeavyRead> = Awaited<ReturnType<HeavyReads[Read]>>;
+export type Answer<Read extends HeavyRead> = Awaited<ReturnType<HeavyReads[Read]>>;
 
 /** What the thread is told, and what it says when it is done. */
 export interface ThreadTask {
   dbPath: string;
   read: HeavyRead;
   question: unknown[];
+  /** The answer is for the window, which gets it in the form that the thread gives it: see `packAnswer`. */
+  packed: boolean;
 }
 export type ThreadResult = { answer: unknown } | { message: string; code?: ErrorCode };
 
-/** The question's arguments fit the read: `HeavyReader.read` checked them. */
-export const readHeavily = (core: CoreContext, { read, question }: Omit<ThreadTask, 'dbPath'>) =>
-  (HEAVY_READS[read] as (core: CoreContext, ...question: unknown[]) => Promise<unknown>)(core, ...question);
+/** The question's arguments fit the read: `HeavyReader` checked them. */
+export async function readHeavily(core: CoreContext, { read, question, packed }: Omit<ThreadTask, 'dbPath'>) {
+  const answer = await (HEAVY_READS[read] as (core: CoreContext, ...question: unknown[]) => Promise<unknown>)(
+    core,
+    ...question,
+  );
+  return packed ? packAnswer(JSON.stringify(answer ?? null)) : answer;
+}
 
-/** Does heavy reads beside the till, one at a time: each may need much memory. */
+/** Does heavy reads beside the till. */
 export class HeavyReader {
   private last: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly service: CoreService) {}
 
   read<Read extends HeavyRead>(read: Read, ...question: Question<Read>): Promise<Answer<Read>> {
-    const answer = this.last.then(() => this.readAtOnce(read, ...question));
-    this.last = answer.catch(() => {});
-    return answer;
+    return this.ask({ read, question, packed: false }) as Promise<Answer<Read>>;
   }
 
-  /** For the few that somebody waits for at the start. */
-  readAtOnce<Read extends HeavyRead>(read: Read, ...question: Question<Read>): Promise<Answer<Read>> {
+  /** For the window. As objects, the rows of a large shop would hold the till up on their way through it. */
+  async pack<Read extends HeavyRead>(read: Read, ...question: Question<Read>): Promise<PackedAnswer> {
+    return new PackedAnswer((await this.ask({ read, question, packed: true })) as Uint8Array);
+  }
+
+  private ask(task: Omit<ThreadTask, 'dbPath'>): Promise<unknown> {
     const { dbPath, readerThread } = this.service.options;
-    return (
-      readerThread
-        ? inThread(readerThread, { dbPath, read, question })
-        : readHeavily(this.service.requireContext(), { read, question })
-    ) as Promise<Answer<Read>>;
+    const begin = async () =>
+      readerThread ? inThread(readerThread, { dbPath, ...task }) : readHeavily(this.service.requireContext(), task);
+    if (task.read in QUICK_READS) return begin();
+    const answer = this.last.then(begin);
+    this.last = answer.catch(() => {});
+    return answer;
   }
 }
 

@@ -9,7 +9,7 @@ import { closeCashSession, openCashSession } from '../../../../core/use-cases/ca
 import { getEnvasesEnLaCalle } from '../../../../core/use-cases/cash/containers';
 import { getVentasDelDia } from '../../../../core/use-cases/cash/ventas-del-dia';
 import type { CoreService } from '../core-service';
-import { actorQuery, command, confirmed, signed, silent, storeRead } from '../forms';
+import { actorQuery, command, confirmed, heavyActorQuery, signed, silent, storeRead } from '../forms';
 
 export const cash = (service: CoreService): Asynchronous<CashOperations> => ({
   findOpenCashSession: storeRead(service, (store, tenantId) =>
@@ -41,7 +41,7 @@ export const cash = (service: CoreService): Asynchronous<CashOperations> => ({
     const terminals = day.turnos.map(({ session }) => session.terminalId);
     return { ...day, terminalNames: Object.fromEntries(terminals.map((id) => [id, service.terminalLabel(id)])) };
   },
-  getControlDeCaja: async (period) => service.heavyReader.read('getControlDeCaja', { ...period, actor: service.actor }),
+  getControlDeCaja: heavyActorQuery(service, 'getControlDeCaja'),
   getEnvasesEnLaCalle: actorQuery(service, getEnvasesEnLaCalle),
   registrarBorradoCarrito: async (removal) =>
     registrarBorradoDeCarrito(service.requireContext(), {

@@ -13,7 +13,7 @@ import {
   updatePromotion,
 } from '../../../../core/use-cases/catalogue/promotions';
 import type { CoreService } from '../core-service';
-import { command, raising, tenantQuery } from '../forms';
+import { command, heavyTenantQuery, raising, tenantQuery } from '../forms';
 
 export const pricing = (service: CoreService): Asynchronous<PricingOperations> => ({
   listPriceLists: tenantQuery(service, listPriceLists),
@@ -24,7 +24,6 @@ export const pricing = (service: CoreService): Asynchronous<PricingOperations> =
   createPromotion: raising(service, command(service, createPromotion)),
   updatePromotion: raising(service, command(service, updatePromotion)),
   setPromotionActive: raising(service, command(service, setPromotionActive)),
-  getPromotionReport: async (period) => service.heavyReader.read('buildPromotionReport', service.tenantId, period),
-  listPromotionSales: async (promotionId) =>
-    service.heavyReader.read('listPromotionSales', service.tenantId, promotionId),
+  getPromotionReport: heavyTenantQuery(service, 'buildPromotionReport'),
+  listPromotionSales: heavyTenantQuery(service, 'listPromotionSales'),
 });

@@ -17,13 +17,13 @@ import { completeStoreRestock } from '../../../../core/use-cases/restock/restock
 import { getStoreCapacities, setStoreCapacities } from '../../../../core/use-cases/restock/store-capacities';
 import { getStoreRestockList, getStoreRestockOverview } from '../../../../core/use-cases/restock/store-restock';
 import type { CoreService } from '../core-service';
-import { command, idCommand, signed, tenantQuery } from '../forms';
+import { command, heavyActorQuery, heavyTenantQuery, idCommand, signed, tenantQuery } from '../forms';
 import { authorizeBySupervisor } from '../shift';
 
 export const restock = (service: CoreService): Asynchronous<RestockOperations> => ({
   listReorderRules: tenantQuery(service, listReorderRules),
   setReorderRule: command(service, setReorderRule),
-  getReorderSuggestions: async () => service.heavyReader.read('getReorderSuggestions', service.tenantId),
+  getReorderSuggestions: heavyTenantQuery(service, 'getReorderSuggestions'),
   suggestReorderPoints: tenantQuery(service, suggestReorderPoints),
   listReorderDrafts: tenantQuery(service, listReorderDrafts),
   saveReorderDraft: command(service, saveReorderDraft),
@@ -49,6 +49,5 @@ export const restock = (service: CoreService): Asynchronous<RestockOperations> =
   },
   getStoreCapacities: async (siteId) => getStoreCapacities(service.requireContext(), { actor: service.actor, siteId }),
   setStoreCapacities: command(service, setStoreCapacities),
-  getStoreRestockControl: async (period) =>
-    service.heavyReader.read('getStoreRestockControl', { ...period, actor: service.actor }),
+  getStoreRestockControl: heavyActorQuery(service, 'getStoreRestockControl'),
 });

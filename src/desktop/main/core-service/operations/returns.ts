@@ -5,7 +5,7 @@ import { devolverVenta } from '../../../../core/use-cases/documents/returns';
 import { corregirVenta } from '../../../../core/use-cases/sales/corregir-venta';
 import { listReturnableSales, listReturns, listSales } from '../../../../core/use-cases/sales/sale-lists';
 import type { CoreService } from '../core-service';
-import { commandWithSeries, storeRead, tenantQuery } from '../forms';
+import { commandWithSeries, heavyTenantQuery, storeRead, tenantQuery } from '../forms';
 
 export const returns = (service: CoreService): Asynchronous<ReturnsOperations> => ({
   listSales: tenantQuery(service, (core, tenantId) => listSales(core, tenantId, service)),
@@ -16,9 +16,8 @@ export const returns = (service: CoreService): Asynchronous<ReturnsOperations> =
     return { storeCreditVoucher, documentNumber };
   },
   corregirVenta: commandWithSeries(service, corregirVenta),
-  listReturns: async (returnId) =>
-    returnId
-      ? listReturns(service.requireContext(), service.tenantId, returnId)
-      : service.heavyReader.read('listReturns', service.tenantId),
-  getReturnsReport: async () => service.heavyReader.read('getReturnsReport', service.tenantId),
+  listReturns: heavyTenantQuery(service, 'listReturns', (returnId) =>
+    returnId ? listReturns(service.requireContext(), service.tenantId, returnId) : undefined,
+  ),
+  getReturnsReport: heavyTenantQuery(service, 'getReturnsReport'),
 });

@@ -6,7 +6,7 @@ import { recordInterSiteSettlement, voidInterSiteSettlement } from '../../../../
 import { cancelTransfer, receiveTransfer } from '../../../../core/use-cases/stock/transfer-arrivals';
 import { shipTransfer, transferStock } from '../../../../core/use-cases/stock/transfers';
 import type { CoreService } from '../core-service';
-import { command, commandWithSeries, raising, signedWithSeries, storeRead } from '../forms';
+import { command, commandWithSeries, heavyActorQuery, raising, signedWithSeries, storeRead } from '../forms';
 
 const SHOWN_TRANSFERS = 100;
 
@@ -32,8 +32,7 @@ export const transfers = (service: CoreService): Asynchronous<TransfersOperation
     shipTransfer: dispatch(shipTransfer),
     receiveTransfer: raising(service, command(service, receiveTransfer)),
     cancelTransfer: raising(service, command(service, cancelTransfer)),
-    getInterSiteAccount: async (period) =>
-      service.heavyReader.read('getInterSiteAccount', { ...period, actor: service.actor }),
+    getInterSiteAccount: heavyActorQuery(service, 'getInterSiteAccount'),
     recordInterSiteSettlement: commandWithSeries(service, recordInterSiteSettlement),
     voidInterSiteSettlement: command(service, voidInterSiteSettlement),
   };
