@@ -27,11 +27,14 @@ function clockOf(timeZone: string) {
   return clock;
 }
 
+/** A day of the calendar, as date fields give it, is the same day in every zone. */
+const isBareDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text);
+
 /** "05/03/2025, 21:30" */
 export function momento(instant: string | null | undefined) {
   if (!instant) return '—';
   const time = Date.parse(instant);
-  return Number.isNaN(time) ? instant : clockOf(shopZone()).format(time);
+  return Number.isNaN(time) ? instant : clockOf(isBareDay(instant) ? 'UTC' : shopZone()).format(time);
 }
 
 /** Without the year, for what waits at the counter: "05/03, 21:30". */
@@ -40,8 +43,40 @@ export const momentoCorto = (instant: string | null | undefined) => momento(inst
 /** The day alone: "05/03/2025". */
 export const diaDe = (instant: string | null | undefined) => momento(instant).split(',')[0] ?? '';
 
+/** Day and month: "05/03". */
+export const diaMes = (instant: string | null | undefined) => diaDe(instant).replace(/\/\d{4}$/, '');
+
+/** With a short year: "05/03/25". */
+export const diaCorto = (instant: string | null | undefined) => diaDe(instant).replace(/\/\d{2}(\d{2})$/, '/$1');
+
+const MONTHS = [
+  ...['enero', 'febrero', 'marzo', 'abril', 'mayo', 'junio'],
+  ...['julio', 'agosto', 'septiembre', 'octubre', 'noviembre', 'diciembre'],
+];
+
+/**
+ * For texts that only one screen has, as "5 mar" or "5 de marzo". Nothing where no moment can be read; a day alone
+ * begins at "00:00".
+ */
+export function partesDe(instant: string | null | undefined) {
+  const [, day, month, year, time = ''] = /^(\d\d)\/(\d\d)\/(\d{4}), (.+)$/.exec(momento(instant)) ?? [];
+  if (!day) return undefined;
+  const nombreDelMes = MONTHS[Number(month) - 1] ?? '';
+  return {
+    day: Number(day),
+    month: Number(month),
+    year: Number(year),
+    /** "mar" */
+    mes: nombreDelMes.slice(0, 3),
+    /** "marzo" */
+    nombreDelMes,
+    /** "21:30" */
+    time,
+  };
+}
+
 /** The same day as date fields give it, "2025-03-05": to filter by what the rows show. */
-export const diaISO = (instant: string) => utcToZonedDay(instant, shopZone());
+export const diaISO = (instant: string) => (isBareDay(instant) ? instant : utcToZonedDay(instant, shopZone()));
 
 /** A day written "2025-03-05", as "05/03/2025". */
 export const fecha = (day: string) => day.slice(0, 10).split('-').reverse().join('/');

@@ -1,5 +1,5 @@
 import type { CapaDevuelta } from '../../core/types/returns';
-import { fecha } from './moments';
+import { formatFechaVencimiento } from './expiry-text';
 
 /** Goods of one document line that share their serials, their lot or their expiry. */
 export type TrackedGoods = CapaDevuelta;
@@ -9,7 +9,7 @@ export function textoDeRastreo(groups: readonly TrackedGoods[] = []) {
   return groups
     .map(({ quantity, serialNumbers, lotCode, expiresAt }) => {
       if (serialNumbers?.length) return serialNumbers.join(', ');
-      const text = [lotCode, expiresAt && `vence ${fecha(expiresAt)}`].filter(Boolean).join(' · ');
+      const text = [lotCode, expiresAt && `vence ${formatFechaVencimiento(expiresAt)}`].filter(Boolean).join(' · ');
       return text && groups.length > 1 ? `${quantity} × ${text}` : text;
     })
     .filter(Boolean)

@@ -1,17 +1,19 @@
 import { computed } from 'vue';
+import { roundQuantity } from '../../core/domain/rounding';
 import { displayCostGross, igvCreditActiveFor, storedCostFromGross } from '../../core/domain/tax';
 import { useTenantConfig } from './useTenantConfig';
 
-/**
- * Costs are stored net where the IGV of a purchase comes back as credit, but people know and type what they paid.
- * The typed cost is not rounded here: product costs keep four decimals.
- */
+/** Costs are stored net where the IGV of a purchase comes back as credit, but people know and type what they paid. */
 export function useCostDisplay() {
   const { config } = useTenantConfig();
   const igvCredit = computed(() => igvCreditActiveFor(config.value.taxRegime));
   return {
     igvCredit,
+    /** To read: money, to the cent. */
     grossOf: (cost: number, taxRate: number) => displayCostGross(cost, taxRate, igvCredit.value),
+    /** To fill a field: with four decimals, or saving it untouched would change the cost of a gram. */
+    typedFromStored: (cost: number, taxRate: number) => roundQuantity(igvCredit.value ? cost * (1 + taxRate) : cost),
+    /** Not rounded, for the same reason. */
     storedFromTyped: (typed: number, taxRate: number) => storedCostFromGross(typed, taxRate, igvCredit.value),
   };
 }

@@ -12,7 +12,11 @@ const IN_SLICES: readonly StockSourceType[] = ['sale', 'sale_return', 'transfer_
 const isValueOnly = ({ sourceType }: StockMovementReadModel) => VALUE_ONLY.includes(sourceType);
 
 /** Covering a sale made without stock moves layers only: the balance fell with the sale. */
-function signedQuantity({ type, sourceType, quantity }: StockMovementReadModel) {
+export function cantidadConSigno({
+  type,
+  sourceType,
+  quantity,
+}: Pick<StockMovementReadModel, 'type' | 'sourceType' | 'quantity'>) {
   if (sourceType === 'negative_fill') return 0;
   return type === 'out' ? -quantity : quantity;
 }
@@ -57,7 +61,7 @@ interface Value {
 function addValue({ net, paid, paidKnown }: Value, movement: StockMovementReadModel): Value {
   const { unitCost, grossUnitCost, valueDelta = 0, grossValueDelta } = movement;
   const valueOnly = isValueOnly(movement);
-  const added = roundMoney(valueOnly ? valueDelta : signedQuantity(movement) * (unitCost ?? 0));
+  const added = roundMoney(valueOnly ? valueDelta : cantidadConSigno(movement) * (unitCost ?? 0));
   let paidPerNet = 1;
   if (valueOnly && grossValueDelta !== undefined && valueDelta !== 0) paidPerNet = grossValueDelta / valueDelta;
   else if (added <= 0) paidPerNet = net > 0 ? paid / net : 1;
@@ -109,7 +113,7 @@ export function computeProductLedger(
   const ordered = [...movements].sort(
     (a, b) => compareText(a.effectiveAt, b.effectiveAt) || compareText(a.createdAt, b.createdAt),
   );
-  const moved = ordered.reduce((sum, movement) => roundQuantity(sum + signedQuantity(movement)), 0);
+  const moved = ordered.reduce((sum, movement) => roundQuantity(sum + cantidadConSigno(movement)), 0);
   let balance = roundQuantity(currentBalance - moved);
   let value: Value = { net: 0, paid: 0, paidKnown: true };
   let opening = balance;
@@ -119,7 +123,7 @@ export function computeProductLedger(
   const end = to ? `${to}T23:59:59.999Z` : '\uffff';
   const rows: ProductLedgerRow[] = [];
   for (const movement of consolidateLayers ? consolidateSlices(ordered) : ordered) {
-    balance = roundQuantity(balance + signedQuantity(movement));
+    balance = roundQuantity(balance + cantidadConSigno(movement));
     value = addValue(value, movement);
     if (movement.effectiveAt < start) {
       opening = balance;

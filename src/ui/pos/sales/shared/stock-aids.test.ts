@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { h } from 'vue';
 import { stockProduct } from '../../../../core/testing/selling';
+import { useStockElsewhere } from '../../../composables/useStockElsewhere';
 import { createTestApp } from '../../../stores/testing';
 import { cartLineOf } from '../sale-draft';
 import { openSaleWindow } from '../testing';
 import { useNegativeSaleHint } from './useNegativeSaleHint';
 import { splitSerials, useSerialStock } from './useSerialStock';
-import { useStockElsewhere } from './useStockElsewhere';
 
 const site = (siteId: string, name: string) => ({
   ...{ tenantId: 'shop', siteId, code: siteId, name, active: true },

@@ -1,10 +1,10 @@
 import { computed, type MaybeRefOrGetter, shallowRef, toValue } from 'vue';
-import { roundMoney } from '../../../../core/domain/rounding';
-import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
-import type { LocationReadModel } from '../../../../core/types/locations';
-import { useReload } from '../../../composables/useReload';
-import { useStock } from '../../../composables/useStock';
-import { usePos } from '../../../stores/pos-store';
+import { roundMoney } from '../../core/domain/rounding';
+import { etiquetaAlmacenPorId } from '../../core/domain/stock/location-labels';
+import type { LocationReadModel } from '../../core/types/locations';
+import { usePos } from '../stores/pos-store';
+import { useReload } from './useReload';
+import { useStock } from './useStock';
 
 /** What lies in other warehouses than the own one; `ownLocation`: absent or empty, the terminal's. */
 export function useStockElsewhere(enabled: MaybeRefOrGetter<boolean>, ownLocation?: MaybeRefOrGetter<string>) {

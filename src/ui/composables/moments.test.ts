@@ -1,0 +1,24 @@
+import { expect, it, test } from 'vitest';
+import { openTestWindow } from '../stores/testing';
+import { diaCorto, diaDe, diaISO, diaMes, partesDe } from './moments';
+
+await openTestWindow({});
+
+test.each([
+  ['2026-03-05', '05/03', '05/03/26', '05/03/2026', '2026-03-05'],
+  ['2026-03-05T02:30:00.000Z', '04/03', '04/03/26', '04/03/2026', '2026-03-04'],
+])('%s is one day, however it is written', (at, ...texts) => {
+  expect([diaMes(at), diaCorto(at), diaDe(at), diaISO(at)]).toEqual(texts);
+});
+
+it('gives the parts of a moment to texts of their own', () => {
+  expect(partesDe('2026-09-05T02:05:00.000Z')).toEqual({
+    ...{ day: 4, month: 9, year: 2026, time: '21:05' },
+    ...{ mes: 'sep', nombreDelMes: 'septiembre' },
+  });
+  expect(partesDe('2026-03-05')?.day).toBe(5);
+  expect([partesDe('pronto'), partesDe(undefined), diaMes('pronto'), diaMes('')]).toEqual([
+    ...[undefined, undefined],
+    ...['pronto', '—'],
+  ]);
+});

@@ -1,0 +1,30 @@
+import type { Notification } from '../../core/types/notifications';
+import { useNavCatalog } from '../tabs/useNavCatalog';
+import { useTabActions } from '../tabs/useTabActions';
+
+/** Opens what a notice is about; nothing where the worker's own menu doesn't show it. */
+export function useOpenNotice() {
+  const tabs = useTabActions();
+  const { canSeeKind } = useNavCatalog();
+
+  return ({ title, target: { kind, id, locationId } }: Pick<Notification, 'title' | 'target'>) => {
+    if (!canSeeKind(kind)) return;
+    if (!id) return tabs.launch({ type: 'tool', kind });
+    switch (kind) {
+      case 'hist-ventas':
+        return tabs.openReceipt('venta', id, { label: title });
+      case 'facturas-compra':
+        return tabs.openFactura(id);
+      case 'cuentas-cobrar':
+        return tabs.openEstadoCuenta(id);
+      case 'cotizaciones':
+        return tabs.openCotizacion(id);
+      case 'inventario':
+        return tabs.openProducto(id);
+      case 'reabastecimiento':
+        return tabs.openTool(kind, { productId: id, ...(locationId && { locationId }) });
+      default:
+        return tabs.launch({ type: 'tool', kind });
+    }
+  };
+}

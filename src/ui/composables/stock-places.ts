@@ -1,0 +1,51 @@
+import { roundQuantity } from '../../core/domain/rounding';
+import { cantidadConSigno } from '../../core/domain/stock/kardex';
+import type { InventoryRow, OpenLayerRow } from '../../core/types/inventory-views';
+import type { StockMovementReadModel, StockSourceType } from '../../core/types/stock';
+
+export { cantidadConSigno };
+
+const ORIGINS: Partial<Record<StockSourceType, string>> = {
+  purchase: 'Compra',
+  transfer_in: 'Traslado',
+  sale_return: 'Devolución de un cliente',
+  saldo_inicial: 'Carga inicial',
+  conteo_fisico: 'Conteo físico',
+  manual_adjustment: 'Ajuste manual',
+  consignment_in: 'Consignación',
+  negative_fill: 'Cobertura de venta en negativo',
+};
+
+/** Goods by the entry that brought them. */
+export const useTandasDeStock = () => ({
+  /** Those of which something is left. */
+  tandasDe: <Layer extends Pick<OpenLayerRow, 'remainingQuantity'>>(layers: readonly Layer[]) =>
+    layers.filter(({ remainingQuantity }) => remainingQuantity > 0),
+  origenEnPalabras: ({ originSourceType }: Pick<OpenLayerRow, 'originSourceType'>) =>
+    (originSourceType && ORIGINS[originSourceType]) ?? 'Ver su historia',
+});
+
+/** Owned and consigned goods of a place together; give it the owned rows for those alone. */
+export function stockPorAlmacen(rows: readonly Pick<InventoryRow, 'locationId' | 'quantity'>[]) {
+  const places = new Map<string, number>();
+  for (const { locationId, quantity } of rows) {
+    places.set(locationId, roundQuantity((places.get(locationId) ?? 0) + quantity));
+  }
+  return places;
+}
+
+type Moved = Pick<StockMovementReadModel, 'locationId' | 'type' | 'sourceType' | 'quantity'>;
+
+/**
+ * What each movement left in its own warehouse, worked back from today's balances. `despues` follows the movements,
+ * newest first; `antes` tells where each warehouse stood before the oldest of them.
+ */
+export function saldosPorAlmacen(movements: readonly Moved[], balances: Iterable<readonly [string, number]>) {
+  const antes = new Map(balances);
+  const despues = movements.map((movement) => {
+    const balance = roundQuantity(antes.get(movement.locationId) ?? 0);
+    antes.set(movement.locationId, roundQuantity(balance - cantidadConSigno(movement)));
+    return balance;
+  });
+  return { despues, antes };
+}
