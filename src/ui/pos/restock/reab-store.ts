@@ -1,0 +1,221 @@
+import { computed, type InjectionKey, inject, provide, proxyRefs, ref, shallowReactive, shallowRef } from 'vue';
+import { roundQuantity } from '../../../core/domain/rounding';
+import type { ReorderDraftLine } from '../../../core/types/reorder';
+import {
+  type AddCandidate,
+  hasBetterPrice,
+  isSkipPriceModal,
+  orderCostOf,
+  supplierKeyOf,
+} from '../../composables/supplier-offers';
+import { useCostDisplay } from '../../composables/useCostDisplay';
+import { formatError } from '../../stores/format-error';
+import { usePos } from '../../stores/pos-store';
+import { createDraftSaves, type DraftState } from './draft-saves';
+import { foldDrafts } from './fold-drafts';
+
+/** A line of the order; a product has only one. */
+export interface ReabLine extends ReorderDraftLine {
+  supplierId?: string;
+  /** "—" for a product that nobody is known to sell. */
+  supplierName: string;
+}
+
+/** From whom, at what net cost and how much: what the comparison of prices ends with. */
+export type ReabChoice = Pick<ReabLine, 'supplierId' | 'supplierName' | 'unitCost' | 'quantity'>;
+
+const wholeUnits = (quantity: number) => Math.max(1, Math.round(quantity) || 0);
+const storedCost = (cost: number) => (Number.isFinite(cost) && cost > 0 ? roundQuantity(cost) : 0);
+
+const draftLineOf = ({ productId, sku, name, quantity, unitCost, unitCode, taxRate }: ReabLine): ReorderDraftLine => ({
+  ...{ productId, sku, name, quantity, unitCost, unitCode, taxRate },
+});
+
+/**
+ * The order that the replenishment board puts together for one warehouse. It is never held by this window alone: each
+ * change goes to the core at once as a draft per supplier, so that another terminal, or tomorrow's shift, goes on with
+ * it. What can't be stored stays in the order, is tried again, and its refusal stands in `error`.
+ */
+function createReabStore() {
+  const pos = usePos();
+  const { igvCredit } = useCostDisplay();
+
+  /** By warehouse: a change of warehouse never mixes the orders of two. */
+  const carts = shallowReactive(new Map<string, readonly ReabLine[]>());
+  const locationId = ref('');
+  const cart = computed(() => carts.get(locationId.value) ?? []);
+  const foco = ref('');
+  const pendingAdd = shallowRef<AddCandidate | null>(null);
+  const error = ref('');
+
+  const draftIds = new Map<string, string>();
+  const orderOf = (place: string, key: string) => `${place}|${key}`;
+  /** By draft: the purchase order that a confirmation left unfinished. */
+  const purchaseOrders = new Map<string, string>();
+
+  const saves = createDraftSaves(({ draftId, locationId, supplierId, supplierName, lines }) =>
+    lines.length > 0
+      ? pos.saveReorderDraft({ draftId, locationId, supplierId, supplierName, lines })
+      : pos.deleteReorderDraft({ draftId }),
+  );
+  let changes = 0;
+
+  /** Whether the draft is stored now. */
+  async function store(draft: DraftState) {
+    changes += 1;
+    try {
+      await saves.save(draft);
+      if (saves.unsaved().length === 0) error.value = '';
+      return true;
+    } catch (failure) {
+      error.value = formatError(failure);
+      return false;
+    }
+  }
+
+  /** Stores one supplier's part of the order as it stands. */
+  async function saveOrder(key: string) {
+    const order = orderOf(locationId.value, key);
+    const lines = cart.value.filter((line) => supplierKeyOf(line.supplierId) === key);
+    const [first] = lines;
+    const known = draftIds.get(order);
+    if (!first && !known) return true;
+    const draftId = known ?? crypto.randomUUID();
+    if (first) draftIds.set(order, draftId);
+    else draftIds.delete(order);
+    const { supplierId, supplierName = '' } = first ?? {};
+    return store({ draftId, locationId: locationId.value, supplierId, supplierName, lines: lines.map(draftLineOf) });
+  }
+
+  const cartLine = (productId: string) => cart.value.find((line) => line.productId === productId);
+  const inCart = (productId: string) => cartLine(productId) !== undefined;
+  const setCart = (lines: readonly ReabLine[]) => carts.set(locationId.value, lines);
+
+  function addToCart(line: ReabLine) {
+    const before = cartLine(line.productId);
+    const added = { ...line, quantity: wholeUnits(line.quantity), unitCost: storedCost(line.unitCost) };
+    setCart([...cart.value.filter((other) => other !== before), added]);
+    const keys = [before ?? line, line].map(({ supplierId }) => supplierKeyOf(supplierId));
+    for (const key of new Set(keys)) void saveOrder(key);
+  }
+
+  function removeFromCart(productId: string) {
+    const removed = cartLine(productId);
+    if (!removed) return;
+    setCart(cart.value.filter((line) => line !== removed));
+    void saveOrder(supplierKeyOf(removed.supplierId));
+  }
+
+  function changeLine(productId: string, change: Partial<ReabLine>) {
+    const changed = cartLine(productId);
+    if (!changed) return;
+    setCart(cart.value.map((line) => (line === changed ? { ...line, ...change } : line)));
+    void saveOrder(supplierKeyOf(changed.supplierId));
+  }
+
+  async function discardOrder(key: string) {
+    setCart(cart.value.filter((line) => supplierKeyOf(line.supplierId) !== key));
+    await saveOrder(key);
+  }
+
+  /** Shows the orders as the core has them, on top of them what couldn't be stored yet. Fails when they can't be read. */
+  async function reloadDrafts() {
+    if (!pos.isInitialized) return;
+    let stored: DraftState[];
+    let changesBefore: number;
+    do {
+      await saves.settle();
+      if (saves.unsaved().length === 0) error.value = '';
+      changesBefore = changes;
+      stored = await pos.listReorderDrafts();
+      // A list asked before a change doesn't know it.
+    } while (changes !== changesBefore);
+
+    const unsaved = saves.unsaved();
+    const ahead = new Set(unsaved.map(({ draftId }) => draftId));
+    const { drafts, changed } = foldDrafts([...unsaved, ...stored.filter(({ draftId }) => !ahead.has(draftId))]);
+    carts.clear();
+    draftIds.clear();
+    for (const { draftId, locationId: place, supplierId, supplierName, lines } of drafts) {
+      draftIds.set(orderOf(place, supplierKeyOf(supplierId)), draftId);
+      carts.set(place, [...(carts.get(place) ?? []), ...lines.map((line) => ({ ...line, supplierId, supplierName }))]);
+    }
+    await storeFolded(changed);
+  }
+
+  /** What went into another draft is deleted only once that one is stored. */
+  async function storeFolded(changed: readonly DraftState[]) {
+    const kept = await Promise.all(changed.filter(({ lines }) => lines.length > 0).map(store));
+    if (kept.every(Boolean)) await Promise.all(changed.filter(({ lines }) => lines.length === 0).map(store));
+  }
+
+  function add({ productId, name, sku, unitCode, taxRate }: AddCandidate, choice: ReabChoice) {
+    const { supplierId, supplierName, unitCost, quantity } = choice;
+    addToCart({ productId, name, sku, unitCode, taxRate, supplierId, supplierName, unitCost, quantity });
+  }
+
+  /** Adds the product, or first lets the user compare prices. What is in the order already opens to be changed. */
+  function requestAdd(candidate: AddCandidate) {
+    const { quotes, taxRate, productId } = candidate;
+    const chosen = candidate.defaultSupplierId ?? quotes[0]?.supplierId;
+    if (inCart(productId) || !isSkipPriceModal() || hasBetterPrice(quotes, chosen)) {
+      pendingAdd.value = candidate;
+      return;
+    }
+    const quote = quotes.find(({ supplierId }) => supplierId === chosen) ?? quotes[0];
+    add(candidate, {
+      supplierId: quote?.supplierId,
+      supplierName: quote?.supplierName ?? '—',
+      unitCost: quote ? orderCostOf(quote, taxRate, igvCredit.value) : candidate.standardCost,
+      quantity: candidate.currentQty ?? candidate.suggestedQty,
+    });
+  }
+
+  return proxyRefs({
+    cart,
+    locationId,
+    /** The product that "Por urgencia" has to bring into view. */
+    foco,
+    /** The product whose prices are being compared. */
+    pendingAdd,
+    error,
+    addToCart,
+    removeFromCart,
+    setCartQty: (productId: string, quantity: number) => changeLine(productId, { quantity: wholeUnits(quantity) }),
+    setCartCost: (productId: string, unitCost: number) => changeLine(productId, { unitCost: storedCost(unitCost) }),
+    inCart,
+    cartLine,
+    saveOrder,
+    discardOrder,
+    reloadDrafts,
+    requestAdd,
+    /** Ends the comparison of prices with a choice. */
+    confirmAdd(choice: ReabChoice) {
+      if (pendingAdd.value) add(pendingAdd.value, choice);
+      pendingAdd.value = null;
+    },
+    /** A confirmation that failed half-way goes on with the purchase order it had made, or the goods come twice. */
+    purchaseOrderOf: (key: string) => purchaseOrders.get(draftIds.get(orderOf(locationId.value, key)) ?? ''),
+    rememberPurchaseOrder(key: string, purchaseOrderId: string) {
+      const draftId = draftIds.get(orderOf(locationId.value, key));
+      if (draftId) purchaseOrders.set(draftId, purchaseOrderId);
+    },
+  });
+}
+
+export type ReabStore = ReturnType<typeof createReabStore>;
+
+export const ReabKey: InjectionKey<ReabStore> = Symbol('reab-store');
+
+/** For the board. */
+export function provideReabStore(): ReabStore {
+  const store = createReabStore();
+  provide(ReabKey, store);
+  return store;
+}
+
+export function useReabStore(): ReabStore {
+  const store = inject(ReabKey);
+  if (!store) throw new Error('Esta pantalla va dentro del tablero de reabastecimiento.');
+  return store;
+}
