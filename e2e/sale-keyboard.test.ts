@@ -139,6 +139,19 @@ test('a scanner that types faster than the screen draws loses nothing, up to the
   expect(await cart()).toEqual(['5 Unidad AZUCAR S/ 20.00']);
 });
 
+test('a customer registered during a sale is in the open list of customers', async () => {
+  await page.getByRole('navigation').getByText('Clientes', { exact: true }).click();
+  await page.getByText('Sin resultados con esos filtros.').waitFor();
+  await press('Control+t', 'F4');
+  await page.getByRole('dialog').waitFor();
+  await type('Rosa Quispe');
+  await page.getByRole('dialog', { name: 'Nuevo cliente' }).waitFor();
+  await press('Enter');
+  await expect.poll(cursor).toBe('Buscar producto');
+  await page.locator('.tab', { hasText: 'Clientes' }).click();
+  await page.getByRole('row', { name: 'Rosa Quispe' }).waitFor();
+});
+
 test('a sale that the core refuses goes back to the cart, and is charged once it is put right', async () => {
   await scan(PILAS);
   await type('5');

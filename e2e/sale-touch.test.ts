@@ -36,8 +36,6 @@ beforeAll(async () => {
   }
   screen = await page.context().newCDPSession(page);
   await screen.send('Emulation.setTouchEmulationEnabled', { enabled: true });
-  // As the product screens tell the others.
-  await page.evaluate(() => window.dispatchEvent(new Event('tovre:catalog-refresh')));
 });
 
 afterAll(() => terminal?.close());

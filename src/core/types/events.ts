@@ -1,4 +1,5 @@
 import type { Actor } from './actor';
+import type { Area } from './areas';
 
 /** What happened to one record, as the event log keeps it and other terminals receive it. */
 export interface DomainEvent<Payload = unknown> {
@@ -19,7 +20,7 @@ export interface DomainEvent<Payload = unknown> {
 /** What a command says of an event; the factory adds identity and time. */
 export interface EventDraft<Payload = unknown> {
   aggregateId: string;
-  aggregateType: string;
+  aggregateType: Area;
   type: string;
   payload: Payload;
   actor: Actor;

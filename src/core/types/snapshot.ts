@@ -1,4 +1,5 @@
 import type { PermissionKey, RoleCode } from './actor';
+import type { AreaVersions } from './areas';
 import type { PaymentMethod } from './tenant-config';
 
 export type Workspace = 'real' | 'practice';
@@ -36,6 +37,8 @@ export interface CoreSnapshot {
   pullSyncState: PullSyncState;
   /** Raised when stored data changed in a way that open screens must read again. */
   dataVersion: number;
+  /** The same by what changed, for the screens that say what they show. */
+  areaVersions: AreaVersions;
   paymentMethods: PaymentMethod[];
   backendUrl: string;
   tenantId: string;

@@ -3,23 +3,10 @@ import type { CustomerReadModel } from '../../core/types/customers';
 import { usePos } from '../stores/pos-store';
 import { sharedReading } from './shared-reading';
 
-const CHANGING: ReadonlySet<string> = new Set(['createCustomer', 'updateCustomer', 'deactivateCustomer']);
-
 const customers = shallowRef<readonly CustomerReadModel[]>([]);
-/** Changes made in this window; those of other terminals raise the core's `dataVersion`. */
-let changes = 0;
-let listening = false;
 let known = '';
 
-function listen() {
-  if (listening) return;
-  listening = true;
-  usePos().$onAction(({ name, after }) => {
-    if (CHANGING.has(name)) after(() => changes++);
-  }, true);
-}
-
-const currentVersion = () => `${usePos().tenantId}/${usePos().dataVersion}/${changes}`;
+const currentVersion = () => `${usePos().tenantId}/${usePos().areaVersions.customer ?? 0}`;
 
 const refresh = sharedReading(async () => {
   // A change during the reading calls for another one.
@@ -34,6 +21,5 @@ const refresh = sharedReading(async () => {
  * the core only when one may have changed. It fails where the core does and leaves the list as it was.
  */
 export function useCustomerDirectory() {
-  listen();
   return { customers, read: refresh };
 }

@@ -55,6 +55,6 @@ export const readCatalogueAhead = () => void refresh().catch(() => undefined);
  * changed. `products`, `categories` and `index` hold the active ones, the rest the inactive ones too.
  */
 export function useCatalogue() {
-  const { loading, error, reload } = useReload(refresh, { areas: ['catalog'] });
+  const { loading, error, reload } = useReload(refresh, { areas: ['product', 'category'] });
   return { products, allProducts, productsById, index, categories, categoriesById, ready, loading, error, reload };
 }

@@ -1,11 +1,9 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest';
 import { h, KeepAlive, nextTick, ref } from 'vue';
 import { createTestApp, openTestWindow } from '../stores/testing';
-import { announceChange } from './refresh-events';
 import { useReload } from './useReload';
 
-Object.assign(globalThis, { window: new EventTarget() });
-const { push } = await openTestWindow({});
+const { push, changed } = await openTestWindow({});
 
 let loads = 0;
 let finish: ((failure?: Error) => void) | undefined;
@@ -19,7 +17,7 @@ const List = {
         loads++;
         finish = (failure) => (failure ? reject(failure) : resolve());
       });
-    screen = useReload(load, { areas: ['sales'] });
+    screen = useReload(load, { areas: ['sale', 'customer'] });
     return () => h('p');
   },
 };
@@ -42,9 +40,9 @@ it('reads when the core is ready, and once more for all changes during a reading
   expect(loads).toBe(0);
   await push({ isInitialized: true });
   expect([loads, screen.loading.value]).toEqual([1, true]);
-  announceChange('sales');
-  announceChange('sales', 'inventory');
-  await push({ dataVersion: 1 });
+  await changed('sale');
+  await changed('sale', 'inventory');
+  await changed('customer');
   expect(loads).toBe(1);
   await answer();
   expect(loads).toBe(2);
@@ -55,8 +53,8 @@ it('reads when the core is ready, and once more for all changes during a reading
 it('lets a hidden screen wait until it is shown', async () => {
   front.value = 'other';
   await nextTick();
-  await push({ dataVersion: 2 });
-  await push({ dataVersion: 3 });
+  await changed('sale');
+  await changed('customer');
   expect(loads).toBe(0);
   front.value = 'list';
   await nextTick();
@@ -67,6 +65,12 @@ it('lets a hidden screen wait until it is shown', async () => {
   front.value = 'list';
   await nextTick();
   expect(loads).toBe(1);
+});
+
+it('follows what it shows and nothing else', async () => {
+  await changed('product');
+  await push({ dataVersion: 1 });
+  expect(loads).toBe(0);
 });
 
 it('says what went wrong until a reading succeeds', async () => {

@@ -1,24 +1,37 @@
-import { onActivated, onDeactivated, onMounted, onUnmounted, ref, watch } from 'vue';
+import { onActivated, onDeactivated, onMounted, ref, watch } from 'vue';
+import type { Area } from '../../core/types/areas';
 import { formatError } from '../stores/format-error';
 import { usePos } from '../stores/pos-store';
-import { type DataArea, onDataChange } from './refresh-events';
 
 interface ReloadOptions {
-  /** Changes of these areas call for a new reading, beside every change of the core's `dataVersion`. */
-  areas?: readonly DataArea[];
+  /**
+   * The records that the screen shows: a change of one of them, at whatever till, calls for a new reading. None for a
+   * form, which is read once and then belongs to whoever types in it. Absent: every change of the core's `dataVersion`.
+   */
+  areas?: readonly Area[];
   /** Reads at every return to the front, whether or not something changed. */
   everyShow?: boolean;
   /** For a screen that must know while it is hidden, because it writes its tab's title. */
   whileHidden?: boolean;
-  /** False for a screen that follows its areas and its own calls only. */
-  dataVersion?: boolean;
 }
 
 /**
- * Keeps a screen's data fresh: `load` runs when the screen is first shown and again after each change. A tab in the
- * background only notes that it is stale and reads when it comes to the front, so that a change doesn't set sixteen
- * screens reading at once. One reading runs at a time; changes in the meantime bring one more after it, so the newest
- * answer always arrives last.
+ * Keeps a screen's data fresh: `load` runs when the screen is first shown and again after each change of its areas.
+ * Commands announce nothing; the core tells what they touched.
+ *
+ * ```ts
+ * const rows = shallowRef<SupplierReadModel[]>([]);
+ * const { loading, error } = useReload(
+ *   async () => {
+ *     rows.value = await pos.listSuppliers();
+ *   },
+ *   { areas: ['supplier'] },
+ * );
+ * ```
+ *
+ * `load` replaces what stands beside the fields, never what somebody is typing. A tab in the background only notes
+ * that it is stale and reads when it comes to the front, so that a change doesn't set sixteen screens reading at once.
+ * One reading runs at a time; changes in the meantime bring one more after it, so the newest answer always arrives last.
  *
  * `reload` never fails: what went wrong stands in `error`, as the text to show.
  */
@@ -66,8 +79,9 @@ export function useReload(load: () => Promise<unknown>, options: ReloadOptions =
   onDeactivated(() => {
     shown = false;
   });
-  onUnmounted(onDataChange(options.areas ?? [], changed));
-  watch([() => pos.isInitialized, () => options.dataVersion !== false && pos.dataVersion], changed);
+  const { areas } = options;
+  const version = () => (areas ? areas.map((area) => pos.areaVersions[area]).join() : pos.dataVersion);
+  watch([() => pos.isInitialized, version], changed);
 
   return { loading, error, reload };
 }

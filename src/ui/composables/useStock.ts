@@ -33,6 +33,6 @@ function stockOf(productId: string, locationId?: string) {
 
 /** The window's one copy of the stock: owned and consigned goods together, by product and location. */
 export function useStock() {
-  const { loading, error } = useReload(refresh, { areas: ['inventory', 'sales'] });
+  const { loading, error } = useReload(refresh, { areas: ['inventory'] });
   return { stockOf, stockByLocation, ready, loading, error };
 }

@@ -12,12 +12,15 @@ export function useStockElsewhere(enabled: MaybeRefOrGetter<boolean>, ownLocatio
   const { stockByLocation } = useStock();
   const locations = shallowRef<readonly LocationReadModel[]>([]);
   const terminalLocation = shallowRef('');
-  useReload(async () => {
-    [locations.value, terminalLocation.value] = await Promise.all([
-      pos.listLocations(false),
-      pos.getTerminalLocationId(),
-    ]);
-  });
+  useReload(
+    async () => {
+      [locations.value, terminalLocation.value] = await Promise.all([
+        pos.listLocations(false),
+        pos.getTerminalLocationId(),
+      ]);
+    },
+    { areas: ['location'] },
+  );
   const own = computed(() => toValue(ownLocation) || terminalLocation.value);
 
   return {

@@ -12,6 +12,7 @@ const emptySnapshot = (): CoreSnapshot => ({
   syncState: { status: 'idle', lastSyncAt: null, lastError: null, lastBatchSize: 0 },
   pullSyncState: { status: 'idle', lastSyncAt: null, lastError: null, lastBatchSize: 0, lastNewCount: 0 },
   dataVersion: 0,
+  areaVersions: {},
   paymentMethods: [],
   backendUrl: '',
   tenantId: '',

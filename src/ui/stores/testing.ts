@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { createRenderer, nextTick } from 'vue';
+import type { Area } from '../../core/types/areas';
 import type { CoreOperations, OperationName } from '../../core/types/operations';
 import type { CoreSnapshot } from '../../core/types/snapshot';
 import { bridge } from './bridge';
@@ -22,6 +23,9 @@ export async function openTestWindow(answers: Answers) {
     await nextTick();
     await new Promise((resolve) => setTimeout(resolve));
   };
+  /** What the host tells after a command that touched these areas. */
+  const changed = (...areas: Area[]) =>
+    push({ areaVersions: Object.fromEntries(areas.map((area) => [area, (pos.areaVersions[area] ?? 0) + 1])) });
   bridge().coreApi = {
     async invoke(channel, payload) {
       const name = channel.slice('core:'.length);
@@ -34,7 +38,7 @@ export async function openTestWindow(answers: Answers) {
   setActivePinia(createPinia());
   registerPosStore(useCoreStore);
   const pos = useCoreStore();
-  return { pos, push, asked };
+  return { pos, push, changed, asked };
 }
 
 interface PageNode {

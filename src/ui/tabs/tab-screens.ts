@@ -1,7 +1,6 @@
 import { esEncargado } from '../../core/domain/roles';
 import type { RoleCode } from '../../core/types/actor';
 import type { MasterCard } from '../../core/types/master-cards';
-import { announceChange } from '../composables/refresh-events';
 import type { TabKind } from './tab-kinds';
 import type { SaleTabStatus, Tab } from './tab-model';
 import { useTabActions } from './useTabActions';
@@ -49,7 +48,6 @@ const editor =
       tabId: tab.id,
       onSaved(_tabId: string, outcome: 'created' | 'updated') {
         if (outcome === 'created') tabs.close(tab.id);
-        announceChange('catalog');
       },
       onCancel: () => tabs.close(tab.id),
     },

@@ -11,6 +11,7 @@ import type {
 } from '../../types/ports';
 import type { ReadModelStore } from '../../types/read-model-store';
 import { InMemoryConcurrencyLockManager, QueuedTransactionManager } from '../in-memory/transaction-manager';
+import type { ChangedAreas } from './changed-areas';
 import type { EventLogReads } from './event-log';
 import { createSqliteCoreStore, type SqliteCoreStore, storeOn } from './store';
 
@@ -27,16 +28,24 @@ export interface SqliteCoreAdapters {
   revaluationAuditStore: RevaluationAuditStore;
   syncOutboxStore: SyncOutboxStore;
   syncPullCursorStore: SyncPullCursorStore;
+  /** What has changed since the file was opened. */
+  areas: ChangedAreas;
   /** Deletes all that a company has in the file. */
   eraseCompany(tenantId: string): Promise<void>;
 }
 
 export class SqliteTransactionManager extends QueuedTransactionManager {
-  constructor(db: Database) {
+  constructor(db: Database, areas: ChangedAreas) {
     super({
       begin: () => db.exec('BEGIN IMMEDIATE'),
-      commit: () => db.exec('COMMIT'),
-      rollback: () => db.exec('ROLLBACK'),
+      commit() {
+        db.exec('COMMIT');
+        areas.committed();
+      },
+      rollback() {
+        areas.rolledBack();
+        db.exec('ROLLBACK');
+      },
     });
   }
 }
@@ -76,7 +85,7 @@ export function openForReading(dbPath: string): SqliteCoreAdapters {
 }
 
 function adaptersOf(db: Database, store: SqliteCoreStore): SqliteCoreAdapters {
-  const transactionManager = new SqliteTransactionManager(db);
+  const transactionManager = new SqliteTransactionManager(db, store.areas);
   return {
     db,
     eventStore: store,
@@ -89,6 +98,7 @@ function adaptersOf(db: Database, store: SqliteCoreStore): SqliteCoreAdapters {
     revaluationAuditStore: store,
     syncOutboxStore: store,
     syncPullCursorStore: store,
+    areas: store.areas,
     eraseCompany: (tenantId) => transactionManager.runInTransaction(async () => store.eraseRecords(tenantId)),
   };
 }

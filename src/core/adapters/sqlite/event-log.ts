@@ -6,6 +6,7 @@ import type {
   SyncPullCursorStore,
   SyncQueue,
 } from '../../types/ports';
+import type { ChangedAreas } from './changed-areas';
 import { ON_PURCHASES } from './indexes';
 import type { Statements } from './statements';
 
@@ -51,30 +52,30 @@ export interface EventLogReads {
   countPending(tenantId: string): Promise<number>;
 }
 
-export function eventLog(sql: Statements): EventStore & EventLogReads {
+export function eventLog(sql: Statements, areas: ChangedAreas): EventStore & EventLogReads {
   return {
     async append(events) {
-      return events
-        .filter(
-          (event) =>
-            sql.run(
-              `INSERT INTO core_events (event_id, tenant_id, idempotency_key, aggregate_id, aggregate_type, type,
-                 payload_json, device_ts, actor_id, terminal_id, schema_version)
-               VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT (event_id) DO NOTHING`,
-              event.eventId,
-              event.tenantId,
-              event.idempotencyKey,
-              event.aggregateId,
-              event.aggregateType,
-              event.type,
-              JSON.stringify(event.payload ?? null),
-              event.deviceTs,
-              event.actorId,
-              event.terminalId,
-              event.schemaVersion,
-            ).changes > 0,
-        )
-        .map((event) => event.eventId);
+      const added = events.filter(
+        (event) =>
+          sql.run(
+            `INSERT INTO core_events (event_id, tenant_id, idempotency_key, aggregate_id, aggregate_type, type,
+               payload_json, device_ts, actor_id, terminal_id, schema_version)
+             VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT (event_id) DO NOTHING`,
+            event.eventId,
+            event.tenantId,
+            event.idempotencyKey,
+            event.aggregateId,
+            event.aggregateType,
+            event.type,
+            JSON.stringify(event.payload ?? null),
+            event.deviceTs,
+            event.actorId,
+            event.terminalId,
+            event.schemaVersion,
+          ).changes > 0,
+      );
+      for (const { aggregateType } of added) areas.touch(aggregateType);
+      return added.map((event) => event.eventId);
     },
     async listByAggregate(aggregateId) {
       return sql

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { AREAS } from '../../types/areas';
 import type {
   EventStore,
   OperationIdempotencyStore,
@@ -11,6 +12,7 @@ import type {
 import type { DocumentCounters, ReadModelStore } from '../../types/read-model-store';
 import { RecentChanges } from '../in-memory/recent-changes';
 import { catalogueRecords } from './catalogue';
+import { ChangedAreas } from './changed-areas';
 import { completedOperations, type EventLogReads, eventLog, outbox, pullCursors } from './event-log';
 import { createQuickIndexes } from './indexes';
 import { inventoryRecords } from './inventory';
@@ -32,7 +34,7 @@ export type SqliteCoreStore = EventStore &
   SyncPullCursorStore &
   OperationIdempotencyStore &
   Required<TenantConfigStore> &
-  ReadModelStore & { eraseRecords(tenantId: string): void };
+  ReadModelStore & { areas: ChangedAreas; eraseRecords(tenantId: string): void };
 
 /** Brings the file up to date first; a file that can't be is an error. */
 export function createSqliteCoreStore(db: Database): SqliteCoreStore {
@@ -46,10 +48,12 @@ export function createSqliteCoreStore(db: Database): SqliteCoreStore {
 /** The store of a file that is up to date. */
 export function storeOn(db: Database): SqliteCoreStore {
   const sql = new Statements(db);
+  const areas = new ChangedAreas();
   const productChanges = new RecentChanges();
   const stockChanges = new RecentChanges();
   return {
-    ...eventLog(sql),
+    areas,
+    ...eventLog(sql, areas),
     ...outbox(sql),
     ...pullCursors(sql),
     ...completedOperations(sql),
@@ -65,6 +69,7 @@ export function storeOn(db: Database): SqliteCoreStore {
       for (const table of companyTables(db)) sql.run(`DELETE FROM "${table}" WHERE tenant_id = ?`, tenantId);
       productChanges.forgetAll();
       stockChanges.forgetAll();
+      for (const area of AREAS) areas.touch(area);
     },
   };
 }

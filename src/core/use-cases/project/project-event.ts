@@ -1,4 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
+import type { Area } from '../../types/areas';
 import type { DomainEvent } from '../../types/events';
 import type { TenantConfigStore } from '../../types/ports';
 import type { ReadModelStore } from '../../types/read-model-store';
@@ -63,7 +64,7 @@ const PROJECTIONS = new Map<string, Projection>(
     supplier_invoice: supplierInvoice,
     supplier_return: supplierReturn,
     transfer,
-  }),
+  } satisfies { [Name in Area]?: Projection }),
 );
 
 /** "skipped": nothing to change, or a kind of event that this version doesn't know. */

@@ -31,7 +31,7 @@ export function bindFirstLocation(service: CoreService, location: LocationReadMo
   if (service.locationId || !location.active || isSystemLocation(location)) return;
   service.locationId = location.locationId;
   persistBoundLocation(service, location.locationId);
-  service.raiseDataVersion();
+  service.raiseEverything();
 }
 
 /** Moves the terminal to another location, from which it sells and receives. */
@@ -44,5 +44,5 @@ export async function setTerminalLocation(service: CoreService, locationId: stri
   }
   service.locationId = locationId;
   persistBoundLocation(service, locationId);
-  service.raiseDataVersion();
+  service.raiseEverything();
 }

@@ -7,6 +7,7 @@ import { ROLE_CODES } from '../../../core/domain/roles';
 import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-methods';
 import { PRACTICE_SERIES, tenantForWorkspace, workspaceDisplayName } from '../../../core/domain/settings/practice';
 import type { Actor, PermissionKey, RoleCode } from '../../../core/types/actor';
+import { AREAS } from '../../../core/types/areas';
 import type { CoreContext } from '../../../core/types/context';
 import type { CoreSnapshot, PullSyncState, SyncMode, SyncState, Workspace } from '../../../core/types/snapshot';
 import type { EmissionPoint, PaymentMethod, TenantConfig } from '../../../core/types/tenant-config';
@@ -29,6 +30,9 @@ import { UNBOUND_LOCATION } from './unbound-location';
 
 const TENANT_ID = 'tenant-demo';
 const TERMINAL_ID = 'terminal-01';
+
+/** A sale and its payment come in one message, behind their answers. */
+const CHANGES_TOLD_AFTER_MS = 20;
 
 /** The worker on shift. */
 export interface ActiveWorker {
@@ -109,6 +113,7 @@ export class CoreService {
 
   private starting: Promise<void> | null = null;
   private stopKeepingLog = () => {};
+  private telling: NodeJS.Timeout | undefined;
 
   constructor(readonly options: CoreServiceOptions) {
     this.userDataDir = dirname(options.dbPath);
@@ -147,6 +152,9 @@ export class CoreService {
         console.error('[CoreService] migración de locales:', error),
       );
       this.isInitialized = true;
+      sqlite.areas.changed = () => {
+        this.telling ??= setTimeout(() => this.emit(), CHANGES_TOLD_AFTER_MS);
+      };
       console.log('[CoreService] Initialized successfully.');
       this.sync.start();
       this.stopKeepingLog = keepLogShort(this.options);
@@ -170,6 +178,7 @@ export class CoreService {
   close() {
     this.sync.stop();
     this.stopKeepingLog();
+    clearTimeout(this.telling);
   }
 
   private readTerminalSettings() {
@@ -297,6 +306,7 @@ export class CoreService {
       syncState: this.syncState,
       pullSyncState: this.pullSyncState,
       dataVersion: this.dataVersion,
+      areaVersions: this.sqlite?.areas.versions ?? {},
       paymentMethods: this.paymentMethods,
       backendUrl: this.backendUrl,
       tenantId: this.tenantId,
@@ -322,6 +332,8 @@ export class CoreService {
   }
 
   emit() {
+    clearTimeout(this.telling);
+    this.telling = undefined;
     this.options.emit(this.getSnapshot());
   }
 
@@ -329,5 +341,11 @@ export class CoreService {
   raiseDataVersion() {
     this.dataVersion += 1;
     this.emit();
+  }
+
+  /** The till stands in another place or company: nothing that a screen shows need hold any longer. */
+  raiseEverything() {
+    this.sqlite?.areas.raise(AREAS);
+    this.raiseDataVersion();
   }
 }

@@ -40,7 +40,7 @@ export const setWorkspace = (service: CoreService, workspace: Workspace) =>
     await ensureTenantConfig(core, service.tenantId);
     await service.reloadPaymentMethods();
     await resolveBoundLocation(service);
-    service.raiseDataVersion();
+    service.raiseEverything();
     if (workspace === 'practice') await seedOrTell(service);
   });
 

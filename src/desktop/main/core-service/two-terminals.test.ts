@@ -142,7 +142,8 @@ it('two terminals that worked apart agree once a bad line let everything through
   expect(sales).toHaveLength(6);
   expect(new Set(sales.map(({ documentNumber }) => documentNumber)).size).toBe(6);
   expect(new Set(sales.map(({ fiscal }) => JSON.stringify(fiscal))).size).toBe(6);
-  // The screens of both show it.
+  // The screens of both show it, also of the one at which nobody has done anything since it started.
+  expect(again.getSnapshot().areaVersions).toMatchObject({ sale: expect.any(Number), customer: expect.any(Number) });
   for (const terminal of [first, again]) {
     expect(await coreOperations(terminal).listCustomerBalances()).toMatchObject([{ balance: 25 }, { balance: 25 }]);
     expect(await coreOperations(terminal).listSales()).toHaveLength(6);

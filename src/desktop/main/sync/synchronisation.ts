@@ -99,6 +99,9 @@ export class Synchronisation {
 
 /** What the terminal itself needs of the company's settings and places may have come with them. */
 async function takeNews(service: CoreService) {
-  if (!service.locationId) await resolveBoundLocation(service).catch(() => undefined);
+  if (!service.locationId) {
+    await resolveBoundLocation(service).catch(() => undefined);
+    if (service.locationId) service.raiseEverything();
+  }
   await service.reloadPaymentMethods();
 }

@@ -2,7 +2,6 @@ import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
 import { admiteMovimiento, isCashMethod } from '../../../core/domain/cash/cash-sessions';
 import { montoDelEnvase } from '../../../core/domain/cash/containers';
 import type { CashMovementInput } from '../../../core/types/cash';
-import { announceChange } from '../../composables/refresh-events';
 import { useMoney } from '../../composables/useMoney';
 import { useCanPaySuppliers } from '../../composables/useWorkerRights';
 import { formatError } from '../../stores/format-error';
@@ -128,7 +127,6 @@ export function useCashMovement(sessionId: () => string, containers: Containers,
       const { supplierId, purchaseOrderId, supplier } = payee.value;
       const payment = { supplierId, purchaseOrderId, amount: amount.value, methodCode, reference };
       await pos.recordSupplierPayment({ ...payment, note: reason || undefined, authorizedBy, withoutApproval });
-      announceChange('purchases');
       const review = withoutApproval ? ' — queda PENDIENTE de revisión de un supervisor' : '';
       return `Pago a ${supplier} registrado${review}.`;
     }

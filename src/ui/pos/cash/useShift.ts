@@ -2,12 +2,16 @@ import { computed, proxyRefs } from 'vue';
 import { countsBlind } from '../../../core/domain/cash/blind-count';
 import { buildCashMethodBreakdown, expectedCash } from '../../../core/domain/cash/cash-breakdown';
 import { computeCashierActivity, defaultCashMethod, hasShiftBalance } from '../../../core/domain/cash/cash-sessions';
+import type { Area } from '../../../core/types/areas';
 import type { CashLedgerEntry, CashSessionReadModel } from '../../../core/types/cash';
 import { usePaymentLooks } from '../../composables/payment-looks';
 import { useTenantConfig } from '../../composables/useTenantConfig';
 import { usePos } from '../../stores/pos-store';
 import { ledgerRows } from './ledger-rows';
 import { salesByHour, salesByMethod, summarizeAdvances, summarizeVoids } from './shift-sales';
+
+/** All that moves money in a drawer: sales, refunds, collections, payments to suppliers and what is moved by hand. */
+export const SHIFT_AREAS: readonly Area[] = ['cash_session', 'sale', 'sale_return', 'customer', 'supplier'];
 
 /** Whether the worker on shift counts the drawer without being told what it should hold. */
 export function useBlindCount() {

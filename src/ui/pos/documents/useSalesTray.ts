@@ -21,7 +21,7 @@ export function useSalesTray({ holds, words, inView = () => true }: TrayRules) {
     async () => {
       sales.value = (await pos.listSales()).filter(holds);
     },
-    { areas: ['sales'], everyShow: true },
+    { areas: ['sale', 'sale_return'], everyShow: true },
   );
 
   const search = ref('');

@@ -27,6 +27,6 @@ const refresh = sharedReading(async () => {
  * all sale tabs. Sales count too: they use up promotions with a limit.
  */
 export function usePriceData() {
-  const { reload } = useReload(refresh, { areas: ['sales', 'catalog'] });
+  const { reload } = useReload(refresh, { areas: ['promotion', 'price_list', 'location', 'sale'] });
   return { promotions, priceLists, locationId, reload };
 }

@@ -8,7 +8,7 @@ import { cartLineOf } from './sale-draft';
 import type { SaleTab } from './sale-tab';
 import { openSaleWindow } from './testing';
 
-const { shop, worker, tabs, push, settle, openSale } = await openSaleWindow(undefined, {
+const { shop, worker, tabs, push, changed, settle, openSale } = await openSaleWindow(undefined, {
   updateCustomer: (changes) => ({ ...customer('ana'), ...(changes as Partial<CustomerReadModel>) }),
 });
 const store = shop.readModelStore;
@@ -38,6 +38,7 @@ const lastSale = async () => (await storedSales()).at(-1);
 async function change(work: () => Promise<unknown>) {
   await work();
   await push({ dataVersion: Math.random() });
+  await changed('product', 'promotion', 'price_list');
   await settle();
 }
 

@@ -21,7 +21,7 @@ import { useTabOrder } from './useTabOrder';
  */
 export async function openSaleWindow(options?: TestShopOptions, answers?: Answers) {
   const page = new EventTarget();
-  // Every composable of every tab listens for changes.
+  // Every tab listens for keys.
   setMaxListeners(0, page);
   Object.assign(globalThis, { window: page, requestIdleCallback: () => 0 });
   const shop = await createTestShop(options);
@@ -62,6 +62,7 @@ export async function openSaleWindow(options?: TestShopOptions, answers?: Answer
   });
   const { paymentMethods } = await shop.configure({});
   await window.push({ isInitialized: true, tenantId, paymentMethods });
+  shop.adapters.areas.changed = () => void window.push({ areaVersions: shop.adapters.areas.versions });
   const tabs = useTabsStore();
 
   /** Waits until the window and the core have nothing more to say to each other. */

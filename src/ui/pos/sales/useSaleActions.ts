@@ -5,7 +5,6 @@ import type { CustomerReadModel, DeliveryLocation } from '../../../core/types/cu
 import type { QuotationDraft } from '../../../core/types/quotations';
 import type { AddPaymentCommand } from '../../../core/types/sale-commands';
 import type { PaymentInput, SaleReadModel } from '../../../core/types/sales';
-import { announceChange } from '../../composables/refresh-events';
 import { confirmar } from '../../composables/usePrompt';
 import { useTenantConfig } from '../../composables/useTenantConfig';
 import { formatError } from '../../stores/format-error';
@@ -31,8 +30,6 @@ interface SaleContext {
 export type QuotationTerms = Pick<QuotationDraft, 'validityDays' | 'deliveryTime' | 'conditions'>;
 
 const CREDIT_LIMIT = /supera el límite del cliente|límite de crédito|credit limit/i;
-
-const notifySaleChange = () => announceChange('sales', 'inventory', 'quotations');
 
 /** Everything in a sale tab that reaches the core. No action fails: what went wrong stands in `error`. */
 export function useSaleActions({ draft, error, busy, total, priceList, authorization, afterReset }: SaleContext) {
@@ -118,7 +115,6 @@ export function useSaleActions({ draft, error, busy, total, priceList, authoriza
         const saved = await saveHeldSale(heldSaleId);
         if (!saved) return;
         draft.sale = saved;
-        announceChange('sales');
       }
       draft.cobroOpen = true;
     });
@@ -135,7 +131,6 @@ export function useSaleActions({ draft, error, busy, total, priceList, authoriza
         : await authorization.guard(() => pos.createSale({ ...newSale(), hold: true }));
       if (!held) return;
       heldOrderNumber.value = editingSaleId ? '' : (held.orderNumber ?? '');
-      notifySaleChange();
       reset();
     });
   }
@@ -216,7 +211,6 @@ export function useSaleActions({ draft, error, busy, total, priceList, authoriza
         deliveryLocation,
       });
       if (saveDeliveryAddress && deliveryLocation && customer) void keepDeliveryAddress(customer, deliveryLocation);
-      notifySaleChange();
     });
   }
 
@@ -230,7 +224,6 @@ export function useSaleActions({ draft, error, busy, total, priceList, authoriza
     if (!reason.trim()) return;
     await run(async () => {
       await pos.voidSale({ saleId, reason: reason.trim() });
-      notifySaleChange();
       reset();
     });
   }
@@ -251,7 +244,6 @@ export function useSaleActions({ draft, error, busy, total, priceList, authoriza
   /** A layaway took an advance and waits for the rest. */
   function parked(print = false) {
     if (draft.sale) void autoPrintAdvanceTicket(pos, draft.sale, print);
-    notifySaleChange();
     reset();
   }
 
@@ -270,7 +262,6 @@ export function useSaleActions({ draft, error, busy, total, priceList, authoriza
       });
       if (!result) return false;
       draft.quotation = result;
-      announceChange('quotations');
       return true;
     });
     return saved === true;

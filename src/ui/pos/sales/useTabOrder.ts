@@ -87,7 +87,7 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
       console.error(`[SaleViewHost] ${TASK_NAMES[order.task]}:`, formatError(failure));
     }
   }
-  useReload(load, { everyShow: true, dataVersion: false });
+  useReload(load, { areas: [], everyShow: true });
 
   /** The lines come last: what they cost depends on the buyer and the price list. */
   function fill(fields: Partial<SaleDraft>, lines: () => Cart) {

@@ -18,7 +18,7 @@ const STORED = {
 
 let sent: unknown;
 let readable = true;
-const { asked, push } = await openTestWindow({
+const { asked, changed } = await openTestWindow({
   listPriceLists: () => [],
   listCustomers: () => {
     if (!readable) throw new Error('La base está ocupada.');
@@ -78,7 +78,7 @@ it('sends the places of delivery as they stand after adding and removing', async
 
 it('saves nothing over a customer that could not be read', async () => {
   readable = false;
-  await push({ dataVersion: 7 });
+  await changed('customer');
   const editor = await open('c1');
   expect(editor.error.value).toBe('La base está ocupada.');
   expect(editor.canSave.value).toBe(false);
@@ -107,6 +107,7 @@ it('reads the customers again only after a change', async () => {
   const editor = await open('c1');
   editor.form.name = 'Luz';
   await editor.save();
+  await changed('customer');
   asked.length = 0;
   await open('c1');
   expect(asked).toEqual(['listPriceLists', 'listCustomers']);

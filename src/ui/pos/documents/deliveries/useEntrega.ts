@@ -1,5 +1,4 @@
 import { computed, proxyRefs, ref } from 'vue';
-import { announceChange } from '../../../composables/refresh-events';
 import { useReload } from '../../../composables/useReload';
 import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
@@ -24,7 +23,7 @@ export function useEntrega(saleId: string) {
       lines.value = entregaLineas(sale);
     },
     // Only at a return to the tab: another till's change must not empty the fields under the worker's hands.
-    { everyShow: true, dataVersion: false },
+    { areas: [], everyShow: true },
   );
 
   const totals = computed(() => totalesDeEntrega(lines.value));
@@ -40,7 +39,6 @@ export function useEntrega(saleId: string) {
     try {
       await pos.deliverSale({ saleId, lines: leaving });
       done.value = result;
-      announceChange('sales', 'inventory');
     } catch (failure) {
       refusal.value = formatError(failure);
     }

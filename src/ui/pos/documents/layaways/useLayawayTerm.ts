@@ -1,5 +1,4 @@
 import { proxyRefs, ref } from 'vue';
-import { announceChange } from '../../../composables/refresh-events';
 import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
 
@@ -31,7 +30,6 @@ export function useLayawayTerm() {
     try {
       await pos.extendLayaway({ saleId: saleId.value, layawayDays: Math.trunc(layawayDays) });
       leave();
-      announceChange('sales', 'inventory');
     } catch (failure) {
       error.value = formatError(failure);
     }

@@ -1,7 +1,6 @@
 import { proxyRefs, ref } from 'vue';
 import type { QuotationListRow, QuotationReadModel } from '../../../../core/types/quotations';
 import { fecha } from '../../../composables/moments';
-import { announceChange } from '../../../composables/refresh-events';
 import { confirmar, prompt } from '../../../composables/usePrompt';
 import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
@@ -25,7 +24,6 @@ export function useQuotationActions(changed: (quotation: QuotationReadModel) => 
     error.value = '';
     try {
       changed(await step());
-      announceChange('quotations');
     } catch (failure) {
       error.value = formatError(failure);
     }

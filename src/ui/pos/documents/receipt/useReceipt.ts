@@ -1,11 +1,17 @@
 import { ref, shallowRef } from 'vue';
 import { formatFiscalNumber } from '../../../../core/domain/document-numbers';
-import type { ReceiptDetail } from '../../../../core/types/receipts';
+import type { Area } from '../../../../core/types/areas';
+import type { ReceiptDetail, ReceiptKind } from '../../../../core/types/receipts';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
 import { useOwnTab } from '../../../tabs/useOwnTab';
 import { comprobanteDe } from './receipt-paper';
 import type { ReceiptTabData } from './receipt-texts';
+
+const SHOWN: Readonly<Record<ReceiptKind, readonly Area[]>> = {
+  venta: ['sale', 'sale_return', 'transfer'],
+  compra: ['purchase', 'supplier_invoice'],
+};
 
 /** The document of a receipt's tab, always as it stands. */
 export function useReceipt({ kind, id, label }: ReceiptTabData) {
@@ -33,6 +39,6 @@ export function useReceipt({ kind, id, label }: ReceiptTabData) {
   }
 
   // Also while hidden: the reading that brings the fiscal number names the tab.
-  const { error } = useReload(load, { areas: [kind === 'venta' ? 'sales' : 'purchases'], whileHidden: true });
+  const { error } = useReload(load, { areas: SHOWN[kind], whileHidden: true });
   return { receipt, invoicingEnabled, settled, error };
 }

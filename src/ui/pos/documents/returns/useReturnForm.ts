@@ -1,6 +1,5 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import type { SaleReceipt } from '../../../../core/types/receipts';
-import { announceChange } from '../../../composables/refresh-events';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
 import { formatError } from '../../../stores/format-error';
@@ -42,7 +41,7 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
       sale.value = receipt;
       void refund.readDrawer();
     },
-    { dataVersion: false },
+    { areas: [] },
   );
 
   async function submit() {
@@ -71,7 +70,6 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
         refunds,
         items: devuelto.value.map(returnedItem),
       });
-      announceChange('sales', 'inventory');
     } catch (failure) {
       error.value = formatError(failure);
     }

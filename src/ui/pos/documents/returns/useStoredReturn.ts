@@ -38,6 +38,6 @@ export function useStoredReturn(given: () => ShownReturn, read: (row: SaleReturn
   }
 
   // A failure keeps what is shown.
-  const { reload } = useReload(load, { areas: ['sales'], everyShow: true });
+  const { reload } = useReload(load, { areas: ['sale', 'sale_return'], everyShow: true });
   return proxyRefs({ shown: computed(() => stored.value ?? given()), stored, original, reload });
 }

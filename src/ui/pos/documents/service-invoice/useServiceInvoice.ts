@@ -4,7 +4,6 @@ import { esRuc } from '../../../../core/domain/documents/customer-documents';
 import { totalsOf } from '../../../../core/domain/sales/sale-model';
 import type { OccasionalCustomer } from '../../../../core/types/sales';
 import { useCustomerDirectory } from '../../../composables/customer-directory';
-import { announceChange } from '../../../composables/refresh-events';
 import { useReload } from '../../../composables/useReload';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { formatError } from '../../../stores/format-error';
@@ -107,7 +106,6 @@ export function useServiceInvoice() {
     try {
       const sale = await makeSale(customer.value);
       detraccion.rememberCode();
-      announceChange('sales', 'inventory');
       return {
         saleId: sale.saleId,
         cliente: customer.value.name,

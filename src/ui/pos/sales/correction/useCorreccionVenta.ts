@@ -5,7 +5,6 @@ import { cartTotal } from '../../../../core/domain/sales/cart-pricing';
 import { diferenciaDeCorreccion } from '../../../../core/domain/sales/sale-correction';
 import type { CorregirVentaCommand } from '../../../../core/types/sale-commands';
 import type { PaymentInput } from '../../../../core/types/sales';
-import { announceChange } from '../../../composables/refresh-events';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
@@ -78,7 +77,6 @@ export function useCorreccionVenta({ draft, pricing, error, busy }: CorrectionCo
         // The voucher that only paid the new sale is spent.
         vale: keepsCredit ? devolucion?.storeCreditVoucher : undefined,
       };
-      announceChange('sales', 'inventory');
       return true;
     } catch (failure) {
       error.value = formatError(failure);

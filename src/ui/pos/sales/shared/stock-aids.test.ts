@@ -12,7 +12,7 @@ const site = (siteId: string, name: string) => ({
   ...{ tenantId: 'shop', siteId, code: siteId, name, active: true },
   ...{ createdAt: '', updatedAt: '' },
 });
-const { shop, openSale, push, settle } = await openSaleWindow(undefined, {
+const { shop, openSale, push, changed, settle } = await openSaleWindow(undefined, {
   listSites: () => [site('centro', 'Centro'), site('norte', 'Norte'), site('sur', 'Sur')],
   getTerminalSiteId: () => 'centro',
   listStockLevels: () => ({
@@ -38,7 +38,7 @@ await store.saveLocation({ ...shop.almacen, locationId: 'puesto', code: 'P', nam
 await stockProduct(shop, 'cemento');
 const cemento = await store.getProductById('cemento');
 if (!cemento) throw new Error('No product.');
-await push({ dataVersion: 1 });
+await changed('product', 'location', 'site');
 const sale = await openSale();
 const { draft, origins } = sale;
 

@@ -52,7 +52,7 @@ export function useLineOrigin() {
       const commitments = several ? await pos.listStockCommitments().catch(() => []) : [];
       places.value = several ? { current, sites, locations, commitments } : undefined;
     },
-    { areas: ['inventory', 'sales'] },
+    { areas: ['site', 'location', 'sale', 'transfer'] },
   );
 
   const locationIdsOf = (siteId: string) =>

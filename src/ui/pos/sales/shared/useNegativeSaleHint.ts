@@ -16,14 +16,17 @@ export function useNegativeSaleHint(draft: SaleDraft) {
   const { stockByLocation } = useStock();
   const { config } = useTenantConfig();
   const locationIds = shallowRef<readonly string[]>([]);
-  useReload(async () => {
-    const [locationId, siteId, locations] = await Promise.all([
-      pos.getTerminalLocationId(),
-      pos.getTerminalSiteId(),
-      pos.listLocations(false),
-    ]);
-    locationIds.value = locationId ? resolveLineSite(locations, locationId, siteId).locationIds : [];
-  });
+  useReload(
+    async () => {
+      const [locationId, siteId, locations] = await Promise.all([
+        pos.getTerminalLocationId(),
+        pos.getTerminalSiteId(),
+        pos.listLocations(false),
+      ]);
+      locationIds.value = locationId ? resolveLineSite(locations, locationId, siteId).locationIds : [];
+    },
+    { areas: ['location', 'site'] },
+  );
 
   function stockFor(productId: string) {
     const stock = stockByLocation(productId);

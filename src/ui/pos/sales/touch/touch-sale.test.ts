@@ -13,7 +13,7 @@ const SODA = '7750182001234';
 const SODA_PACK = '17750182001231';
 
 const devices = new Set(['SN1', 'SN2']);
-const { shop, worker, tabs, push, settle, openSale } = await openSaleWindow(undefined, {
+const { shop, worker, tabs, changed, settle, openSale } = await openSaleWindow(undefined, {
   findBySerial: (request) => {
     const { serial } = request as { serial: string };
     const serialNumber = serial.toUpperCase();
@@ -81,7 +81,7 @@ const open = async (quote = false) => touch(await openSale(undefined, quote));
 async function withPromotions(...promotions: Parameters<typeof promotion>[0][]) {
   for (const own of await store.listPromotions(shop.tenantId)) await store.savePromotion({ ...own, active: false });
   for (const own of promotions) await store.savePromotion(promotion({ tenantId: shop.tenantId, ...own }));
-  await push({ dataVersion: Math.random() });
+  await changed('promotion');
   await settle();
 }
 
