@@ -37,7 +37,8 @@ interface ReloadOptions {
  */
 export function useReload(load: () => Promise<unknown>, options: ReloadOptions = {}) {
   const pos = usePos();
-  const loading = ref(false);
+  /** From the start: until the first answer nobody knows whether there is anything. */
+  const loading = ref(true);
   const error = ref('');
   let shown = true;
   let stale = false;

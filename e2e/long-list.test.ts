@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { QuotationListRow } from '../src/core/types/quotations';
+import { startTerminal, type Terminal } from './support/terminal';
+
+let terminal: Terminal;
+
+beforeAll(async () => {
+  terminal = await startTerminal();
+});
+
+afterAll(() => terminal?.close());
+
+/** More than a shop writes in twenty years, newest first. */
+const QUOTATIONS = Array.from(
+  { length: 50_000 },
+  (_, index): QuotationListRow => ({
+    tenantId: 'tenant-demo',
+    quotationId: `q${index}`,
+    locationId: 'store',
+    terminalId: 'terminal-01',
+    issuedOn: '2026-03-05',
+    number: `COT-00-${50_000 - index}`,
+    publicToken: '',
+    status: index % 2 ? 'draft' : 'sent',
+    totals: { subtotal: 10.59, taxTotal: 1.91, total: 12.5 },
+    validityDays: 7,
+    expiresOn: '2099-12-31',
+    customerSnapshot: { name: index % 100 ? 'Rosa Ñahui' : 'Comercial e Inversiones del Norte S.A.C.' },
+    createdBy: 'supervisor-01',
+    createdAt: '2026-03-05T15:00:00.000Z',
+    updatedAt: '2026-03-05T15:00:00.000Z',
+  }),
+);
+
+test('a list of 50,000 rows draws those in sight and is worked by keyboard', async () => {
+  const { page } = terminal;
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  await page.route(/listQuotations/, (route) => route.fulfill({ json: { value: QUOTATIONS } }));
+  await page.getByRole('navigation').getByText('Cotizaciones', { exact: true }).click();
+  await page.getByText('50000 de 50000').waitFor();
+
+  const list = page.locator('.lv-scroll');
+  const row = (number: number) => page.getByRole('row', { name: new RegExp(`^COT-00-${number} `) });
+  await row(50_000).waitFor();
+  await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+  await row(1).waitFor();
+  expect(await page.getByRole('row').count()).toBeLessThan(60);
+
+  // What the search leaves is read from its first row, although the user was at the end.
+  const search = page.getByLabel('Buscar cotización');
+  await search.fill('nahui');
+  await page.getByText('49500 de 50000').waitFor();
+  await row(49_999).waitFor();
+
+  await search.press('ArrowDown');
+  await vi.waitFor(async () => expect(await focused()).toContain('COT-00-49999'));
+  for (let step = 0; step < 40; step++) await page.keyboard.press('ArrowDown');
+  expect(await focused()).toContain('COT-00-49959');
+  await page.keyboard.press('Enter');
+  await page.locator('.tab', { hasText: 'COT-00-49959' }).waitFor();
+});
