@@ -89,6 +89,15 @@ export interface AdjustmentReadModel {
   unidentified?: UnidentifiedCountLine[];
 }
 
+/** A document as lists show it. */
+export interface AdjustmentHead extends Omit<AdjustmentReadModel, 'items' | 'unidentified'> {
+  itemCount: number;
+  /** What it moved or is to move, or what was counted; in base units, signed. */
+  units: number;
+  /** To find it by what it holds. Sheets of an inventory take are found in their take. */
+  productIds?: string[];
+}
+
 /** A count as the window sends it. A new line gets its id, and who counted it and when. */
 export type CountLineInput = Omit<CountLine, 'lineId' | 'countedBy' | 'countedAt' | 'appliedAt'> &
   Partial<Pick<CountLine, 'lineId'>>;

@@ -1,7 +1,10 @@
 import type { ProductLedger, ProductLedgerOptions, ProductLedgerRow } from './kardex';
 import type { LocationReadModel } from './locations';
+import type { PurchaseReadModel } from './purchases';
 import type { DocumentKind, PurchaseOriginTrace, SerialRegistryRow, UnitHistory, UnitHistoryStep } from './serials';
 import type { InventoryLayerReadModel, StockMovementReadModel, StockOwnership, StockSourceType } from './stock';
+import type { SupplierReturnResolution } from './supplier-returns';
+import type { TransferReadModel } from './transfers';
 
 /** The document behind an entry or a movement, where one is known. */
 interface DocumentLabel {
@@ -22,7 +25,8 @@ export interface InventoryRow {
 }
 
 /** Goods that expire within a month, or already have. */
-export interface ExpiringLotRow extends Pick<InventoryLayerReadModel, 'productId' | 'locationId' | 'lotCode'> {
+export interface ExpiringLotRow
+  extends Pick<InventoryLayerReadModel, 'layerId' | 'productId' | 'locationId' | 'lotCode'> {
   sku: string;
   name: string;
   expiresAt: string;
@@ -64,9 +68,19 @@ export interface ProductLedgerQuery extends ProductLedgerOptions {
   locationId?: string;
 }
 
-/** The kardex as the screen shows it. A customer's return names the sale that it came from. */
+/** A movement with its document. A customer's return names the sale that it came from. */
+export interface ProductLedgerViewRow
+  extends ProductLedgerRow,
+    DocumentLabel,
+    /** Of a transfer: where it goes from and to. */
+    Partial<Pick<TransferReadModel, 'sourceLocationId' | 'destinationLocationId'>> {
+  /** Of goods claimed from a supplier, once the claim has ended. */
+  finalDelReclamo?: SupplierReturnResolution;
+}
+
+/** The kardex as the screen shows it. */
 export interface ProductLedgerView extends Omit<ProductLedger, 'rows'> {
-  rows: (ProductLedgerRow & { operatorName?: string })[];
+  rows: ProductLedgerViewRow[];
 }
 
 /** Where a unit, a lot or a product came from. */
@@ -81,7 +95,8 @@ export interface UnitOrigin extends Pick<PurchaseOriginTrace, 'at' | 'unitCost' 
   entrada?: { sourceType: StockSourceType; sourceId?: string; numero?: string; docKind?: DocumentKind };
 }
 
-export interface UnitHistoryView extends Omit<UnitHistory, 'pasos'> {
+export interface UnitHistoryView extends Omit<UnitHistory, 'pasos' | 'compra'> {
+  compra?: PurchaseOriginTrace & Pick<PurchaseReadModel, 'internalNumber' | 'documentNumber'>;
   pasos: (UnitHistoryStep & DocumentLabel)[];
   /** Every location, also inactive ones. */
   locations: Pick<LocationReadModel, 'locationId' | 'name' | 'type'>[];

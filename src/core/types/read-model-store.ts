@@ -20,6 +20,7 @@ import type { QuotationReadModel } from './quotations';
 import type { ReorderDraftReadModel, ReorderRuleReadModel } from './reorder';
 import type { SaleReturnReadModel } from './returns';
 import type { CartRemoval, SaleReadModel } from './sales';
+import type { DocumentHeads } from './serials';
 import type { SiteReadModel } from './sites';
 import type {
   CostVarianceReadModel,
@@ -323,6 +324,9 @@ export interface FocusedReads {
   /** Active promotions that haven't ended by then, latest start first: a shop has had hundreds. */
   listPromotionsNotOver(tenantId: string, nowISO: string): Promise<PromotionReadModel[]>;
 
+  /** The documents with these ids, whatever they are; in no order. */
+  listDocumentHeads(tenantId: string, ids: readonly string[]): Promise<DocumentHeads>;
+
   getStockMovementById(movementId: string): Promise<StockMovementReadModel | null>;
   /** Newest first, as `listStockMovements`. */
   listStockMovementsByProduct(tenantId: string, productId: string, limit?: number): Promise<StockMovementReadModel[]>;
@@ -383,6 +387,8 @@ export interface FocusedReads {
   listSaleReturnsAppliedToSale(tenantId: string, saleId: string): Promise<SaleReturnReadModel[]>;
   listCustomerPaymentsByCashSession(tenantId: string, sessionId: string): Promise<CustomerPayment[]>;
   listSupplierPaymentsByCashSession(tenantId: string, sessionId: string): Promise<SupplierPaymentReadModel[]>;
+  /** Payments that a supervisor has yet to look at, oldest first. */
+  listPendingSupplierPayments(tenantId: string): Promise<SupplierPaymentReadModel[]>;
 
   /** Newest first, as `listPurchases`. */
   listPurchasesByOrder(tenantId: string, purchaseOrderId: string): Promise<PurchaseReadModel[]>;

@@ -4,6 +4,12 @@ import type { SaleLink } from './receipts';
 import type { SaleReturnLine, SaleReturnReadModel } from './returns';
 import type { SaleReadModel } from './sales';
 
+/** Calendar days of the shop ("YYYY-MM-DD"), both included. */
+export interface DaysAsked {
+  from: string;
+  to: string;
+}
+
 /** One sale in the lists and trays. */
 export interface SaleListRow
   extends Pick<

@@ -1,4 +1,10 @@
+import type { AdjustmentReadModel } from './adjustments';
+import type { PurchaseReadModel } from './purchases';
+import type { SaleReturnReadModel } from './returns';
+import type { SaleReadModel } from './sales';
 import type { StockMovementReadModel, StockMovementType, StockSourceType } from './stock';
+import type { SupplierReturnView } from './supplier-returns';
+import type { TransferReadModel } from './transfers';
 
 export type DocumentKind = 'venta' | 'devolucion' | 'compra' | 'transferencia' | 'ajuste' | 'devolucion-proveedor';
 
@@ -6,6 +12,16 @@ export type DocumentKind = 'venta' | 'devolucion' | 'compra' | 'transferencia' |
 export interface DocumentRef {
   number: string;
   kind: DocumentKind;
+}
+
+/** Documents of every kind, without their lines. */
+export interface DocumentHeads {
+  ventas: Omit<SaleReadModel, 'items'>[];
+  devoluciones: Omit<SaleReturnReadModel, 'items'>[];
+  compras: Omit<PurchaseReadModel, 'items'>[];
+  traslados: Omit<TransferReadModel, 'lines'>[];
+  ajustes: Omit<AdjustmentReadModel, 'items'>[];
+  devolucionesProveedor: Omit<SupplierReturnView, 'items'>[];
 }
 
 /** How one unit, or one lot, is named. */

@@ -81,9 +81,11 @@ export type StockLevels = Record<string, Record<string, number>>;
 export interface StockLevelsUpdate {
   /** To ask next time for what changed after this answer. */
   revision: number;
-  /** False: `levels` lists only the products that changed. */
+  /** False: `levels` and `consigned` list only the products that changed. */
   complete: boolean;
   levels: StockLevels;
+  /** What of it still belongs to suppliers. */
+  consigned: StockLevels;
 }
 
 /** Goods that entered one position together at one cost. Never deleted, never opened again. */

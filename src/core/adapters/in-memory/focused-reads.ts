@@ -15,6 +15,7 @@ type WholeLists = Pick<
   | 'listSupplierPayments'
   | 'listPurchases'
   | 'listSupplierInvoices'
+  | 'listSupplierReturns'
 >;
 
 /** What each focused read means, said in whole lists. */
@@ -45,6 +46,27 @@ export function focusedReads(
   const { listStockMovements, listInventoryLayers, listSales, listPurchases } = lists;
 
   return {
+    async listDocumentHeads(tenantId, ids) {
+      const asked = new Set(ids);
+      const withoutItems = <Document extends { items: unknown }>({ items: _, ...head }: Document) => head;
+      return {
+        ventas: (await listSales(tenantId)).filter(({ saleId }) => asked.has(saleId)).map(withoutItems),
+        devoluciones: (await lists.listSaleReturns(tenantId))
+          .filter(({ returnId }) => asked.has(returnId))
+          .map(withoutItems),
+        compras: (await listPurchases(tenantId)).filter(({ purchaseId }) => asked.has(purchaseId)).map(withoutItems),
+        traslados: (await lists.listTransfers(tenantId))
+          .filter(({ transferId }) => asked.has(transferId))
+          .map(({ lines: _, ...head }) => head),
+        ajustes: (await lists.listAdjustments(tenantId))
+          .filter(({ adjustmentId }) => asked.has(adjustmentId))
+          .map(withoutItems),
+        devolucionesProveedor: (await lists.listSupplierReturns(tenantId))
+          .filter(({ supplierReturnId }) => asked.has(supplierReturnId))
+          .map(withoutItems),
+      };
+    },
+
     listStockMovementsByProduct: async (tenantId, productId, limit) =>
       (await listStockMovements(tenantId)).filter((movement) => movement.productId === productId).slice(0, limit),
     listStockMovementsBySource: where(listStockMovements, (movement, sourceId) => movement.sourceId === sourceId),
@@ -115,6 +137,10 @@ export function focusedReads(
     ),
     listCustomerPaymentsByCashSession: where((tenantId) => lists.listCustomerPayments(tenantId), ofSession),
     listSupplierPaymentsByCashSession: where((tenantId) => lists.listSupplierPayments(tenantId), ofSession),
+    listPendingSupplierPayments: where(
+      (tenantId) => lists.listSupplierPayments(tenantId),
+      ({ pendingApproval }) => pendingApproval === true,
+    ),
 
     listPurchasesByOrder: where(listPurchases, (purchase, orderId) => purchase.purchaseOrderId === orderId),
     listPurchasesBySupplier: where(listPurchases, (purchase, supplierId) => purchase.supplierId === supplierId),

@@ -36,6 +36,7 @@ export const APPLIED_TO_SALE = from('aplicadoAVenta');
 export const ORDER_OF = from('purchaseOrderId');
 export const SUPPLIER_OF = from('supplierId');
 export const STATUS_OF = from('status');
+export const PENDING_APPROVAL = from('pendingApproval');
 /** Events of which it follows whether suppliers' invoices agree with what came. */
 export const ON_PURCHASES = `aggregate_type IN ('purchase', 'purchase_order', 'supplier_invoice', 'tenant')`;
 export const UNBILLED = `${from('invoiceId')} IS NULL AND (${STATUS_OF} IN ('incomplete', 'approved') OR (${STATUS_OF} = 'received' AND ${from('completedAt')} IS NOT NULL))`;
@@ -76,6 +77,7 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
     'core_supplier_payments',
     `(tenant_id, ${CASH_SESSION_OF}, created_at) WHERE ${CASH_SESSION_OF} IS NOT NULL`,
   ],
+  quick_supplier_payments_pending: ['core_supplier_payments', `(tenant_id, created_at) WHERE ${PENDING_APPROVAL}`],
 
   quick_stock_movements_product: ['core_stock_movements', `(tenant_id, ${PRODUCT_OF}, created_at)`],
   quick_stock_movements_source: ['core_stock_movements', `(tenant_id, ${SOURCE_OF}, created_at)`],

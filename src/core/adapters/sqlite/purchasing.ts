@@ -1,7 +1,7 @@
 import { newestFirst } from '../../domain/text';
 import type { FocusedReads, PurchasingRecords } from '../../types/read-model-store';
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
-import { CASH_SESSION_OF, ORDER_OF, STATUS_OF, SUPPLIER_OF, UNBILLED } from './indexes';
+import { CASH_SESSION_OF, ORDER_OF, PENDING_APPROVAL, STATUS_OF, SUPPLIER_OF, UNBILLED } from './indexes';
 import * as tables from './record-tables';
 import { codedRecords, records } from './records';
 import type { Statements } from './statements';
@@ -16,6 +16,7 @@ type PurchasingFocusedReads = Pick<
   | 'listUnbilledPurchases'
   | 'listSupplierInvoicesBySupplier'
   | 'listSupplierPaymentsByCashSession'
+  | 'listPendingSupplierPayments'
   | 'listUnreviewedInvoiceIds'
   | 'saveIncomingSupplierInvoice'
 >;
@@ -47,6 +48,7 @@ export function purchasingRecords(sql: Statements): PurchasingRecords & Purchasi
     saveSupplierPayment: payments.save,
     listSupplierPayments: payments.listOf('supplier_id'),
     listSupplierPaymentsByCashSession: payments.where(`tenant_id = ? AND ${CASH_SESSION_OF} = ? ORDER BY created_at`),
+    listPendingSupplierPayments: payments.where(`tenant_id = ? AND ${PENDING_APPROVAL} ORDER BY created_at`),
     saveSupplierCreditEntry: credits.save,
     listSupplierCreditEntries: credits.listOf('supplier_id'),
 

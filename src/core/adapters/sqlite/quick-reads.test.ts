@@ -3,9 +3,17 @@ import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { ventaCumple } from '../../domain/sales/sale-model';
 import { aLayer, aMovement, aSale, aSaleLine } from '../../testing/records';
+import { openTestTill, sell, stockProduct, units } from '../../testing/selling';
+import { createTestShop } from '../../testing/shop';
 import type { ReadModelStore, SaleFilter } from '../../types/read-model-store';
 import type { SaleReadModel } from '../../types/sales';
 import type { InventoryLayerStatus, StockSourceType } from '../../types/stock';
+import { devolverVenta } from '../../use-cases/documents/returns';
+import { recordDirectPurchase } from '../../use-cases/purchasing/purchases';
+import { crearDevolucionProveedor } from '../../use-cases/restock/supplier-returns';
+import { createSupplier } from '../../use-cases/restock/suppliers';
+import { createAdjustment } from '../../use-cases/stock/adjustments';
+import { transferStock } from '../../use-cases/stock/transfers';
 import { focusedReads } from '../in-memory/focused-reads';
 import { createInMemoryReadModelStore } from '../in-memory/read-model-store';
 import { createSqliteCoreStore, type SqliteCoreStore } from './store';
@@ -36,6 +44,8 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'collections of a session': (store) => store.listCustomerPaymentsByCashSession('shop', 's'),
   'collections of a customer': (store) => store.listCustomerPayments('shop', 'c'),
   'supplier payments of a session': (store) => store.listSupplierPaymentsByCashSession('shop', 's'),
+  'supplier payments to approve': (store) => store.listPendingSupplierPayments('shop'),
+  'documents behind a kardex': (store) => store.listDocumentHeads('shop', ['s']),
   'supplier payments': (store) => store.listSupplierPayments('shop', 's'),
   'promotions of today': (store) => store.listPromotionsNotOver('shop', '2026'),
   'a scan': (store) => store.getProductByGtin('shop', '775'),
@@ -91,7 +101,8 @@ test.each(Object.entries(HOT_READS))('%s: no read of a whole table', async (_nam
       // One company fills the file: an index by company alone reads it whole, unless it holds only some of the rows
       // or the read stops early.
       const [, index] = /INDEX (\S+) \(tenant_id=\?\)$/.exec(step) ?? [];
-      const whole = step.startsWith('SCAN') || (index && !partial.includes(index) && !(/LIMIT/.test(sql) && !sorted));
+      const whole =
+        /^SCAN (?!json_each)/.test(step) || (index && !partial.includes(index) && !(/LIMIT/.test(sql) && !sorted));
       expect(whole ? `${step}: ${sql}` : '').toBe('');
     }
   }
@@ -230,4 +241,47 @@ test('quick reads give what a search through the whole lists gives, in its order
     ),
     { numRuns: 40 },
   );
+});
+
+test('tells documents of every kind by their ids alone, as their whole lists do', async () => {
+  const shop = await createTestShop();
+  const who = { ...shop.as('supervisor'), terminalSeries: '01' };
+  const arroz = { productId: 'arroz', quantity: 1 };
+  await openTestTill(shop);
+  await stockProduct(shop, 'arroz', 20);
+  const { supplierId } = await createSupplier(shop, { ...who, name: 'Lima' });
+  const documents: Record<string, () => Promise<string>> = {
+    ventas: async () => (await sell(shop, [units('arroz', 2)])).saleId,
+    async devoluciones() {
+      const { saleId } = await sell(shop, [units('arroz', 2)]);
+      return (await devolverVenta(shop, { ...who, saleId, lines: [{ saleLineIndex: 0, quantity: 1 }] })).returnId;
+    },
+    async compras() {
+      const lines = [{ ...arroz, unitCost: 5 }];
+      return (await recordDirectPurchase(shop, { ...who, locationId: 'tienda', supplierName: 'Lima', lines }))
+        .purchaseId;
+    },
+    async traslados() {
+      const way = { sourceLocationId: 'tienda', destinationLocationId: 'almacen', reason: 'Orden' };
+      return (await transferStock(shop, { ...who, ...way, lines: [arroz] })).transferId;
+    },
+    async ajustes() {
+      const items = [{ productId: 'arroz', deltaBaseQty: -1 }];
+      return (await createAdjustment(shop, { ...who, locationId: 'tienda', reason: 'merma', items })).adjustmentId;
+    },
+    async devolucionesProveedor() {
+      const lines = [{ ...arroz, reason: 'expired' as const }];
+      return (await crearDevolucionProveedor(shop, { ...who, supplierId, locationId: 'tienda', lines }))
+        .supplierReturnId;
+    },
+  };
+  const store = shop.readModelStore;
+  for (const [kind, make] of Object.entries(documents)) {
+    await make();
+    const ids = ['nothing', await make()];
+    const found = await store.listDocumentHeads('shop', ids);
+    expect(found).toEqual(await focusedReads(store).listDocumentHeads('shop', ids));
+    expect(Object.entries(found).flatMap(([name, heads]) => heads.map(() => name))).toEqual([kind]);
+    expect(Object.values(await store.listDocumentHeads('another', ids)).flat()).toEqual([]);
+  }
 });

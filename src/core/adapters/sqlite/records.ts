@@ -51,6 +51,13 @@ export function records<Model extends object>(sql: Statements, table: RecordTabl
       const row = sql.first<JsonRow>(byKey, ...keyValues);
       return row ? parse(row) : null;
     },
+    /** Those of the tenant with one of the ids, without their lines. */
+    headsOf: <Lines extends keyof Model & string>(lines: Lines) => {
+      const query = `SELECT json_remove(model_json, '$.${lines}') AS model_json FROM ${name}
+        WHERE ${key[0]} IN (SELECT value FROM json_each(?)) AND +tenant_id = ?`;
+      return (tenantId: string, ids: readonly string[]) =>
+        sql.rows<JsonRow>(query, JSON.stringify(ids), tenantId).map((row): Omit<Model, Lines> => parse(row));
+    },
     /** `inPlace` holds columns that must differ from the record this once. */
     save: async (record: Model, inPlace?: Record<string, SqlValue>) => {
       sql.run(upsert, ...valuesOf(record, inPlace));

@@ -13,6 +13,7 @@ import type { DocumentCounters, ReadModelStore } from '../../types/read-model-st
 import { RecentChanges } from '../in-memory/recent-changes';
 import { catalogueRecords } from './catalogue';
 import { ChangedAreas } from './changed-areas';
+import { documentsById } from './documents';
 import { completedOperations, type EventLogReads, eventLog, outbox, pullCursors } from './event-log';
 import { createQuickIndexes } from './indexes';
 import { inventoryRecords } from './inventory';
@@ -65,6 +66,7 @@ export function storeOn(db: Database): SqliteCoreStore {
     ...salesRecords(sql),
     ...purchasingRecords(sql),
     ...placeRecords(sql),
+    ...documentsById(sql),
     eraseRecords(tenantId) {
       for (const table of companyTables(db)) sql.run(`DELETE FROM "${table}" WHERE tenant_id = ?`, tenantId);
       productChanges.forgetAll();

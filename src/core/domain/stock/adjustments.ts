@@ -1,6 +1,6 @@
-import type { AdjustmentReason, CountLine } from '../../types/adjustments';
+import type { AdjustmentHead, AdjustmentReadModel, AdjustmentReason, CountLine } from '../../types/adjustments';
 import type { StockSourceType } from '../../types/stock';
-import { roundQuantity } from '../rounding';
+import { roundMoney, roundQuantity } from '../rounding';
 
 type CountReason = 'saldo_inicial' | 'conteo_fisico';
 
@@ -22,3 +22,18 @@ export const sourceTypeFor = (reason: AdjustmentReason): StockSourceType =>
 /** What was counted in any presentations, in base units. */
 export const countedBaseQty = (lines: readonly (Pick<CountLine, 'quantity'> & { conversionFactor?: number })[] = []) =>
   roundQuantity(lines.reduce((sum, { quantity, conversionFactor }) => sum + quantity * (conversionFactor || 1), 0));
+
+/** The document in a list: as it was posted, else as it stands. */
+export function adjustmentHead({ items, unidentified: _, ...adjustment }: AdjustmentReadModel): AdjustmentHead {
+  const counts = isCountReason(adjustment.reason);
+  const units = items.map(
+    ({ postedBaseQty, countLines, deltaBaseQty = 0 }) =>
+      postedBaseQty ?? (counts ? countedBaseQty(countLines) : deltaBaseQty),
+  );
+  return {
+    ...adjustment,
+    itemCount: items.length,
+    units: roundMoney(units.reduce((sum, quantity) => sum + quantity, 0)),
+    ...(!adjustment.takeId && { productIds: items.map(({ productId }) => productId) }),
+  };
+}

@@ -1,6 +1,7 @@
 import type {
   AddAdjustmentCountLines,
   AdjustmentCommand,
+  AdjustmentHead,
   AdjustmentReadModel,
   CaptureCount,
   CreateAdjustment,
@@ -23,7 +24,10 @@ import type { PackingTable, Request } from './form';
 
 /** Adjustments, counts and inventory takes. */
 export interface CountsOperations {
-  listAdjustments(): AdjustmentReadModel[];
+  /** Oldest first. */
+  listAdjustments(): AdjustmentHead[];
+  /** All that was counted in an inventory take, whole; oldest first. */
+  listTakeSheets(takeId: string): AdjustmentReadModel[];
   getAdjustment(adjustmentId: string): AdjustmentReadModel | null;
   createAdjustment(adjustment: Request<CreateAdjustment, 'recountOf'>): AdjustmentReadModel;
   submitAdjustment(adjustment: Request<SubmitAdjustment>): AdjustmentReadModel;
@@ -46,6 +50,7 @@ export interface CountsOperations {
 
 export const countsOperations: PackingTable<CountsOperations> = {
   listAdjustments: 'none',
+  listTakeSheets: 'given',
   getAdjustment: 'given',
   createAdjustment: 'given',
   submitAdjustment: 'given',

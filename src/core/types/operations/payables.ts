@@ -17,8 +17,8 @@ export interface PayablesOperations {
   approveSupplierPayment(paymentId: string): SupplierPaymentReadModel;
   registerSupplierCreditNote(note: Request<RegisterSupplierCreditNote>): SupplierCreditEntryReadModel;
   settleSupplierCredit(settlement: Request<SettleSupplierCredit>): SupplierCreditEntryReadModel;
-  /** Oldest first. */
-  listSupplierPayments(): SupplierPaymentReadModel[];
+  /** Oldest first; all, or those that a supervisor has yet to look at. */
+  listSupplierPayments(pendingOnly?: boolean): SupplierPaymentReadModel[];
   listSupplierBalances(): SupplierApRow[];
   listSupplierAging(): SupplierAgingRow[];
   getSupplierStatement(supplierId: string): SupplierStatement | null;
@@ -34,7 +34,7 @@ export const payablesOperations: PackingTable<PayablesOperations> = {
   approveSupplierPayment: 'given',
   registerSupplierCreditNote: 'given',
   settleSupplierCredit: 'given',
-  listSupplierPayments: 'none',
+  listSupplierPayments: 'given',
   listSupplierBalances: 'none',
   listSupplierAging: 'none',
   getSupplierStatement: 'given',

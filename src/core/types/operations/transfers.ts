@@ -10,8 +10,8 @@ import type { PackingTable, Request } from './form';
 
 /** Goods on their way between locations, and what the sites owe each other for them. */
 export interface TransfersOperations {
-  /** The latest hundred and, however old, all that are still on the road; newest first. */
-  listTransfers(): TransferReadModel[];
+  /** The latest hundred and, however old, all that are still on the road; newest first. With an id only that one. */
+  listTransfers(transferId?: string): TransferReadModel[];
   transferStock(transfer: Request<TransferStock, 'derivedFrom' | 'restock'>): TransferDone;
   shipTransfer(transfer: Request<TransferStock, 'derivedFrom' | 'restock'>): TransferReadModel;
   receiveTransfer(receipt: Request<ReceiveTransfer>): TransferReadModel;
@@ -22,7 +22,7 @@ export interface TransfersOperations {
 }
 
 export const transfersOperations: PackingTable<TransfersOperations> = {
-  listTransfers: 'none',
+  listTransfers: 'given',
   transferStock: 'given',
   shipTransfer: 'given',
   receiveTransfer: 'given',

@@ -20,8 +20,8 @@ const CREDIT_METHOD = 'credito-proveedor';
 export const listSupplierPayments = (core: CoreContext, tenantId: string, supplierId?: string) =>
   core.readModelStore.listSupplierPayments(tenantId, supplierId);
 
-export const listPendingSupplierPayments = async (core: CoreContext, tenantId: string) =>
-  (await listSupplierPayments(core, tenantId)).filter(({ pendingApproval }) => pendingApproval);
+export const listPendingSupplierPayments = (core: CoreContext, tenantId: string) =>
+  core.readModelStore.listPendingSupplierPayments(tenantId);
 
 /** Records what the shop pays a supplier; never more than it owes or has ordered. */
 export function recordSupplierPayment(core: CoreContext, command: RecordSupplierPayment) {

@@ -1,3 +1,4 @@
+import { addDays, zonedDayStartUtc } from '../../domain/calendar';
 import { fiscalParaElRecibo } from '../../domain/document-numbers';
 import { damagedCostOf } from '../../domain/reports/returns-report';
 import { roundMoney } from '../../domain/rounding';
@@ -6,7 +7,7 @@ import { idCorto } from '../../domain/settings/operators';
 import { siteOf } from '../../domain/settings/sites';
 import { uncoveredQuantity } from '../../domain/stock/negative-sales';
 import type { CoreContext } from '../../types/context';
-import type { ReturnableSale, SaleListRow, SaleReturnListRow } from '../../types/sale-lists';
+import type { DaysAsked, ReturnableSale, SaleListRow, SaleReturnListRow } from '../../types/sale-lists';
 import type { SaleReadModel } from '../../types/sales';
 import type { TerminalNames } from '../documents/receipt-detail';
 
@@ -17,17 +18,34 @@ const LISTED_FOR_RETURN = 200;
  * The newest sales, and every older one that somebody still has to finish: held ones, layaways, and paid goods that
  * wait for their customer.
  */
-export async function listSales(core: CoreContext, tenantId: string, names: TerminalNames): Promise<SaleListRow[]> {
+export async function listSales(core: CoreContext, tenantId: string, names: TerminalNames) {
   const store = core.readModelStore;
-  const [latest, open, holding, locations] = await Promise.all([
+  const [latest, open, holding] = await Promise.all([
     store.listLatestSales(tenantId, LISTED_SALES),
     store.listOpenSales(tenantId),
     store.findSales(tenantId, { tipo: 'apartan' }),
-    store.listLocations(tenantId, true),
   ]);
   const listed = new Map([...latest, ...open, ...holding].map((sale) => [sale.saleId, sale]));
+  return saleListRows(core, tenantId, names, [...listed.values()]);
+}
+
+export async function listSalesOfDays(core: CoreContext, tenantId: string, names: TerminalNames, days: DaysAsked) {
+  const config = await core.tenantConfigStore.getByTenantId(tenantId);
+  const startOf = (day: string) => zonedDayStartUtc(day, config?.timeZone);
+  const sales = await core.readModelStore.listSalesBetween(tenantId, startOf(days.from), startOf(addDays(days.to, 1)));
+  return saleListRows(core, tenantId, names, sales);
+}
+
+/** Newest first. */
+async function saleListRows(
+  { readModelStore: store }: CoreContext,
+  tenantId: string,
+  names: TerminalNames,
+  sales: readonly SaleReadModel[],
+): Promise<SaleListRow[]> {
+  const locations = await store.listLocations(tenantId, true);
   const siteByLocation = new Map(locations.map((location) => [location.locationId, siteOf(location)]));
-  const rows = [...listed.values()].map(async (sale) => {
+  const rows = sales.map(async (sale) => {
     const returns = await store.listSaleReturnsByOriginalSale(tenantId, sale.saleId);
     return {
       ...saleListRow(

@@ -2,7 +2,14 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { saveSaleWithoutStock, saveTestProduct } from '../../testing/stock';
 import type { AdjustmentItemInput, AdjustmentReason, CreateAdjustment } from '../../types/adjustments';
-import { approveAdjustment, createAdjustment, rejectAdjustment, requestRecount, submitAdjustment } from './adjustments';
+import {
+  approveAdjustment,
+  createAdjustment,
+  listAdjustments,
+  rejectAdjustment,
+  requestRecount,
+  submitAdjustment,
+} from './adjustments';
 import { addAdjustmentCountLines } from './count-capture';
 import { recordStockEntry, recordStockExit } from './stock-entries';
 
@@ -173,4 +180,19 @@ it('tells the other terminals the document first, with what it posted, then its 
     internalSeq: 1,
     adjustment: { adjustmentId, items: [{ postedBaseQty: 4 }] },
   });
+});
+
+it('lists each document with its units: posted, counted or asked for', async () => {
+  await enter(10);
+  const { takeId: _, items, ...posted } = await adjust('merma', { deltaBaseQty: -3 });
+  await adjust('conteo_fisico', counted(2, 6), { role: 'stocker' });
+  await adjust('ajuste_manual', { deltaBaseQty: 0.5, unitCost: 1 }, { role: 'stocker' });
+  await shop.readModelStore.saveAdjustment({ ...posted, adjustmentId: 'sheet', takeId: 'take', items: [] });
+  const [first, ...others] = await listAdjustments(shop, 'shop');
+  expect(first).toEqual({ ...posted, itemCount: 1, units: -3, productIds: ['arroz'] });
+  expect(others.map(({ units, productIds }) => [units, productIds])).toEqual([
+    [0, undefined],
+    [12, ['arroz']],
+    [0.5, ['arroz']],
+  ]);
 });

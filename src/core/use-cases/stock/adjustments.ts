@@ -2,7 +2,7 @@ import { DomainError } from '../../domain/domain-error';
 import { optionalText } from '../../domain/required-text';
 import { esEncargado, requireLocation, requireMinimumRole } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
-import { countedBaseQty, isCountReason, sourceTypeFor } from '../../domain/stock/adjustments';
+import { adjustmentHead, countedBaseQty, isCountReason, sourceTypeFor } from '../../domain/stock/adjustments';
 import type { Actor, CommandBase } from '../../types/actor';
 import type {
   AdjustmentCommand,
@@ -26,6 +26,13 @@ import { apartarEnDanados } from './stock-entries';
 import { recordStockMovement, stockMovementEvent } from './stock-movements';
 
 export const LOCATION_INACTIVE = 'No se puede ajustar un almacén desactivado.';
+
+/** Oldest first. */
+export const listAdjustments = async ({ readModelStore: store }: CoreContext, tenantId: string) =>
+  (await store.listAdjustments(tenantId)).map(adjustmentHead);
+
+export const listTakeSheets = ({ readModelStore: store }: CoreContext, tenantId: string, takeId: string) =>
+  store.listAdjustmentsByTake(tenantId, takeId);
 
 export const findAdjustment = async (
   core: CoreContext,

@@ -3,6 +3,9 @@ import { aProduct } from '../../testing/records';
 import { enterStock, openTestTill, sell, stockProduct, units } from '../../testing/selling';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { devolverVenta } from '../documents/returns';
+import { recordDirectPurchase } from '../purchasing/purchases';
+import { crearDevolucionProveedor, resolverDevolucionProveedor } from '../restock/supplier-returns';
+import { createSupplier } from '../restock/suppliers';
 import {
   getProductLedger,
   listExpiringLots,
@@ -11,6 +14,7 @@ import {
   listStockMovements,
 } from './inventory-views';
 import { recordStockEntry } from './stock-entries';
+import { transferStock } from './transfers';
 import { getDocumentTracking, getUnitHistory, listSerialRegistry, revisarSeries, traceOrigin } from './unit-views';
 
 let shop: TestShop;
@@ -19,7 +23,6 @@ beforeEach(async () => {
   await openTestTill(shop);
 });
 
-const names = { operatorName: (userId: string) => (userId === 'cashier' ? 'Rosa' : undefined) };
 const inDays = (days: number) => new Date(Date.parse(shop.clock.nowISO()) + days * 86_400_000).toISOString();
 
 describe('the stock list', () => {
@@ -43,10 +46,13 @@ describe('the stock list', () => {
     await stockProduct(shop, 'yogur', 0, { esPerecedero: true });
     const days = [31, 20, -7];
     for (const day of days) await enterStock(shop, 'yogur', 1, { expiresAt: inDays(day), lotCode: `${day}` });
-    expect((await listExpiringLots(shop, 'shop')).map(({ lotCode, name }) => [lotCode, name])).toEqual([
+    const lots = await listExpiringLots(shop, 'shop');
+    expect(lots.map(({ lotCode, name }) => [lotCode, name])).toEqual([
       ['-7', 'yogur'],
       ['20', 'yogur'],
     ]);
+    const layers = await listInventoryLayers(shop, 'shop', 'yogur');
+    expect(lots.map(({ layerId }) => layerId)).toEqual([layers[2]?.layerId, layers[1]?.layerId]);
   });
 });
 
@@ -59,15 +65,16 @@ it('follows a product through its documents', async () => {
   const lines = [{ saleLineIndex: 0, quantity: 1 }];
   await devolverVenta(shop, { ...shop.as('supervisor'), terminalSeries: '01', saleId: sale.saleId, lines });
 
-  const { rows } = await getProductLedger(shop, 'shop', names, 'arroz');
-  expect(rows.map(({ sourceType, balanceAfter, operatorName }) => [sourceType, balanceAfter, operatorName])).toEqual([
-    ['sale_return', 8, undefined],
-    ['sale', 7, 'Rosa'],
-    ['manual_adjustment', 11, 'Rosa'],
-    ['manual_adjustment', 5, 'Rosa'],
+  const { rows } = await getProductLedger(shop, 'shop', 'arroz');
+  const { saleId, documentNumber } = sale;
+  expect(rows.map(({ sourceType, balanceAfter, createdBy }) => [sourceType, balanceAfter, createdBy])).toEqual([
+    ['sale_return', 8, 'supervisor'],
+    ['sale', 7, 'cashier'],
+    ['manual_adjustment', 11, 'cashier'],
+    ['manual_adjustment', 5, 'cashier'],
   ]);
-  expect(rows[0]?.sourceId).toBe(sale.saleId);
-  expect((await getProductLedger(shop, 'shop', names, 'arroz', { locationId: 'almacen' })).rows).toEqual([]);
+  expect(rows[0]).toMatchObject({ sourceId: saleId, documentNumber, docKind: 'venta' });
+  expect((await getProductLedger(shop, 'shop', 'arroz', { locationId: 'almacen' })).rows).toEqual([]);
 
   const layers = await listInventoryLayers(shop, 'shop', 'arroz');
   expect(layers.map(({ remainingQuantity, originDocKind }) => [remainingQuantity, originDocKind])).toEqual([
@@ -79,12 +86,42 @@ it('follows a product through its documents', async () => {
   expect(await listStockMovements(shop, 'shop', 'arroz', 500)).toHaveLength(4);
 });
 
+it('names the papers behind the kardex: where a transfer went, how a claim ended', async () => {
+  await stockProduct(shop, 'arroz', 9);
+  const who = { ...shop.as('supervisor'), terminalSeries: '01' };
+  const { supplierId } = await createSupplier(shop, { ...who, name: 'Lima' });
+  const { transferId } = await transferStock(shop, {
+    ...who,
+    sourceLocationId: 'tienda',
+    destinationLocationId: 'almacen',
+    reason: 'Orden',
+    lines: [{ productId: 'arroz', quantity: 2 }],
+  });
+  const { supplierReturnId, documentNumber } = await crearDevolucionProveedor(shop, {
+    ...who,
+    supplierId,
+    locationId: 'tienda',
+    lines: [{ productId: 'arroz', quantity: 1, reason: 'warranty' }],
+  });
+  await resolverDevolucionProveedor(shop, { ...who, supplierReturnId, kind: 'repaired' });
+
+  const { rows } = await getProductLedger(shop, 'shop', 'arroz');
+  const claim = { documentNumber, docKind: 'devolucion-proveedor', finalDelReclamo: 'repaired' };
+  const transfer = {
+    documentNumber: (await shop.readModelStore.getTransferById(transferId))?.internalNumber,
+    docKind: 'transferencia',
+    sourceLocationId: 'tienda',
+    destinationLocationId: 'almacen',
+  };
+  expect(rows).toMatchObject([claim, claim, transfer, transfer, { docKind: undefined }]);
+});
+
 it('shows the newest movements of a product as they stand in its whole kardex', async () => {
   await stockProduct(shop, 'arroz', 2);
   await enterStock(shop, 'arroz', 30);
   for (const quantity of [1, 3, 2]) await sell(shop, [units('arroz', quantity)]); // the second leaves two layers
   const quantities = async (latest?: number) => {
-    const { rows, opening } = await getProductLedger(shop, 'shop', names, 'arroz', { latest });
+    const { rows, opening } = await getProductLedger(shop, 'shop', 'arroz', { latest });
     return { rows: rows.map(({ quantity, balanceAfter }) => [quantity, balanceAfter]), opening };
   };
   const whole = [
@@ -132,4 +169,19 @@ it('follows a unit by its serial', async () => {
     entrada: { sourceType: 'manual_adjustment' },
   });
   expect(await origin('A9')).toBeNull();
+});
+
+it('names the purchase that a unit came with by both its numbers', async () => {
+  await stockProduct(shop, 'arroz');
+  const { internalNumber } = await recordDirectPurchase(shop, {
+    ...shop.as('supervisor'),
+    terminalSeries: '01',
+    locationId: 'tienda',
+    supplierName: 'Lima',
+    documentNumber: 'F001-77',
+    lines: [{ productId: 'arroz', quantity: 1, unitCost: 5 }],
+  });
+  const { compra } = await getUnitHistory(shop, 'shop', 'arroz');
+  expect(internalNumber).toBeDefined();
+  expect(compra).toMatchObject({ precision: 'approximate', internalNumber, documentNumber: 'F001-77' });
 });

@@ -1,5 +1,6 @@
 import { roundQuantity } from '../../domain/rounding';
 import { computeProductLedger } from '../../domain/stock/kardex';
+import { mapaDeDocumentos } from '../../domain/stock/traceability';
 import { oldestFirst } from '../../domain/text';
 import type { CoreContext } from '../../types/context';
 import type {
@@ -8,11 +9,12 @@ import type {
   OpenLayerRow,
   ProductLedgerQuery,
   ProductLedgerView,
+  ProductLedgerViewRow,
   StockMovementRow,
 } from '../../types/inventory-views';
-import type { ProductLedger } from '../../types/kardex';
+import type { ProductLedger, ProductLedgerRow } from '../../types/kardex';
+import type { ReadModelStore } from '../../types/read-model-store';
 import type { StockMovementReadModel, StockQuantity } from '../../types/stock';
-import type { TerminalNames } from '../documents/receipt-detail';
 import { documentsBehind } from '../documents-behind';
 
 const DAY_MS = 86_400_000;
@@ -74,9 +76,9 @@ export async function listExpiringLots(core: CoreContext, tenantId: string): Pro
   const store = core.readModelStore;
   const horizon = new Date(Date.parse(core.clock.nowISO()) + EXPIRING_DAYS * DAY_MS).toISOString();
   const layers = await store.listOpenInventoryLayersWithExpiry(tenantId);
-  const lots = layers.flatMap(({ productId, locationId, lotCode, expiresAt, remainingQuantity }) =>
+  const lots = layers.flatMap(({ layerId, productId, locationId, lotCode, expiresAt, remainingQuantity }) =>
     expiresAt && expiresAt <= horizon && remainingQuantity > 0
-      ? [{ productId, locationId, lotCode, expiresAt, remainingQuantity }]
+      ? [{ layerId, productId, locationId, lotCode, expiresAt, remainingQuantity }]
       : [],
   );
   const products = await Promise.all(
@@ -154,7 +156,6 @@ function withoutCutDocuments({ rows, ...ledger }: ProductLedger, oldest?: StockM
 export async function getProductLedger(
   { readModelStore: store }: CoreContext,
   tenantId: string,
-  names: Pick<TerminalNames, 'operatorName'>,
   productId: string,
   { locationId, latest, ...options }: ProductLedgerQuery = {},
 ): Promise<ProductLedgerView> {
@@ -165,17 +166,33 @@ export async function getProductLedger(
   const whole = computeProductLedger(movements.filter(isThere), onHand, options);
   const ledger = movements.length === latest ? withoutCutDocuments(whole, movements.at(-1)) : whole;
 
-  const returnIds = ledger.rows.filter(({ sourceType }) => sourceType === 'sale_return').map((row) => row.sourceId);
-  const returns = await Promise.all([...new Set(returnIds)].map((id) => store.getSaleReturnById(id)));
-  const saleOfReturn = new Map(
-    returns.filter((made) => made !== null).map(({ returnId, originalSaleId }) => [returnId, originalSaleId]),
-  );
-  return {
-    ...ledger,
-    rows: ledger.rows.map((row) => ({
+  return { ...ledger, rows: await withDocuments(store, tenantId, ledger.rows) };
+}
+
+async function withDocuments(
+  store: ReadModelStore,
+  tenantId: string,
+  rows: readonly ProductLedgerRow[],
+): Promise<ProductLedgerViewRow[]> {
+  const heads = await store.listDocumentHeads(tenantId, [...new Set(rows.map(({ sourceId }) => sourceId))]);
+  const saleOfReturn = new Map(heads.devoluciones.map(({ returnId, originalSaleId }) => [returnId, originalSaleId]));
+  const returned = await store.listDocumentHeads(tenantId, [...saleOfReturn.values()]);
+  const documents = mapaDeDocumentos({ ...heads, ventas: [...heads.ventas, ...returned.ventas] });
+  const transfers = new Map(heads.traslados.map((transfer) => [transfer.transferId, transfer]));
+  const claims = new Map(heads.devolucionesProveedor.map((claim) => [claim.supplierReturnId, claim]));
+  return rows.map((row) => {
+    const isReturned = row.sourceType === 'sale_return';
+    const sourceId = (isReturned && saleOfReturn.get(row.sourceId)) || row.sourceId;
+    const document = documents.get(sourceId);
+    const transfer = transfers.get(sourceId);
+    return {
       ...row,
-      sourceId: saleOfReturn.get(row.sourceId) ?? row.sourceId,
-      operatorName: row.createdBy ? names.operatorName(row.createdBy) : undefined,
-    })),
-  };
+      sourceId,
+      documentNumber: document?.number,
+      docKind: document?.kind,
+      sourceLocationId: transfer?.sourceLocationId,
+      destinationLocationId: transfer?.destinationLocationId,
+      finalDelReclamo: claims.get(sourceId)?.resolution?.kind,
+    };
+  });
 }

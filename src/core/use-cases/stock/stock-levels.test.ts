@@ -21,19 +21,26 @@ test('adds owned and consigned goods by location, of one company only', async ()
   const { save, read } = await shopWithRice();
   await save({ productId: 'sugar', quantity: 0 });
   await save({ tenantId: 'other', quantity: 50 });
-  expect(await read()).toMatchObject({ complete: true, levels: { rice: { tienda: 0.3, almacen: -3 } } });
+  expect(await read()).toMatchObject({
+    complete: true,
+    levels: { rice: { tienda: 0.3, almacen: -3 } },
+    consigned: { rice: { tienda: 0.2 } },
+  });
 });
 
 test('tells only what changed since an earlier answer, sold-out products included', async () => {
   const { save, read } = await shopWithRice();
   await save({ productId: 'sugar', quantity: 1 });
   const { revision } = await read();
-  expect(await read(revision)).toEqual({ revision, complete: false, levels: {} });
+  expect(await read(revision)).toEqual({ revision, complete: false, levels: {}, consigned: {} });
 
   await save({ productId: 'sugar', quantity: 0 });
   await save({ productId: 'salt', quantity: 8 });
-  const { levels, complete } = await read(revision);
-  expect({ levels, complete }).toEqual({ levels: { sugar: {}, salt: { tienda: 8 } }, complete: false });
+  expect(await read(revision)).toMatchObject({
+    complete: false,
+    levels: { sugar: {}, salt: { tienda: 8 } },
+    consigned: { sugar: {}, salt: {} },
+  });
   // A revision of another run of the program
   expect((await read(revision + 100)).complete).toBe(true);
 });

@@ -1,6 +1,6 @@
 import { roundQuantity } from '../../domain/rounding';
 import type { CoreContext } from '../../types/context';
-import type { StockLevels, StockLevelsUpdate } from '../../types/stock';
+import type { StockLevels, StockLevelsUpdate, StockQuantity } from '../../types/stock';
 
 /**
  * The company's stock, which every till keeps at hand while selling; after the revision of an earlier answer only the
@@ -10,17 +10,28 @@ export const listStockLevels = (core: CoreContext, tenantId: string, since?: num
   core.transactionManager.runInTransaction(async () => {
     const store = core.readModelStore;
     const { revision, productIds } = store.stockChangesSince(since);
-    if (!productIds) return { revision, complete: true, levels: await wholeStock(core, tenantId) };
+    if (!productIds) return { revision, complete: true, ...(await wholeStock(core, tenantId)) };
     const balances = await Promise.all(productIds.map((id) => store.listStockBalancesByProduct(tenantId, id)));
-    const soldOut: StockLevels = Object.fromEntries(productIds.map((id) => [id, {}]));
-    return { revision, complete: false, levels: { ...soldOut, ...sumBalances(balances.flat()) } };
+    const nothing: StockLevels = Object.fromEntries(productIds.map((id) => [id, {}]));
+    const { levels, consigned } = levelsOf(balances.flat());
+    return {
+      revision,
+      complete: false,
+      levels: { ...nothing, ...levels },
+      consigned: { ...nothing, ...consigned },
+    };
   });
 
 /** What `listStockLevels` gives at first, for whoever reads it beside the till. */
 export const wholeStock = async ({ readModelStore: store }: CoreContext, tenantId: string) =>
-  sumBalances(await store.listStockBalances(tenantId));
+  levelsOf(await store.listStockBalances(tenantId));
 
-function sumBalances(balances: readonly { productId: string; locationId: string; quantity: number }[]) {
+const levelsOf = (balances: readonly StockQuantity[]) => ({
+  levels: sumBalances(balances),
+  consigned: sumBalances(balances.filter(({ ownership }) => ownership === 'consigned')),
+});
+
+function sumBalances(balances: readonly StockQuantity[]) {
   const levels: StockLevels = {};
   for (const { productId, locationId, quantity } of balances) {
     if (quantity === 0) continue;

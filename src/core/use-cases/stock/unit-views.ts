@@ -67,8 +67,16 @@ export async function getUnitHistory(
     history.pasos.map(({ sourceId }) => sourceId),
   );
   const locations = await store.listLocations(tenantId, true);
+  const purchase = history.compra && (await store.getPurchaseById(history.compra.purchaseId));
   return {
     ...history,
+    ...(history.compra && {
+      compra: {
+        ...history.compra,
+        internalNumber: purchase?.internalNumber,
+        documentNumber: purchase?.documentNumber,
+      },
+    }),
     pasos: history.pasos.map((step) => {
       const document = documents.get(step.sourceId ?? '');
       return { ...step, documentNumber: document?.number, docKind: document?.kind };

@@ -11,7 +11,7 @@ export async function packCatalogue(core: CoreContext, tenantId: string, revisio
 
 /** The whole stock, as `listStockLevels` gives it at first. */
 export const packStock = async (core: CoreContext, tenantId: string, revision: number) =>
-  packAnswer(JSON.stringify({ revision, complete: true, levels: await wholeStock(core, tenantId) }));
+  packAnswer(JSON.stringify({ revision, complete: true, ...(await wholeStock(core, tenantId)) }));
 
 /**
  * Reads what the window asks for first while it is still opening: 50,000 products take a second, and until they are

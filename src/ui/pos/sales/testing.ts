@@ -38,7 +38,7 @@ export async function openSaleWindow(options?: TestShopOptions, answers?: Answer
     getTenantConfig: async () => shop.configure({}),
     listCatalogue: (since) => listCatalogue(shop, tenantId, since as number | undefined),
     listCategories: () => store.listCategories(tenantId, true),
-    listStockLevels: () => ({ complete: true, revision: 0, levels: {} }),
+    listStockLevels: () => ({ complete: true, revision: 0, levels: {}, consigned: {} }),
     listPromotions: () => store.listPromotions(tenantId),
     listPriceLists: () => store.listPriceLists(tenantId),
     listCustomers: () => store.listCustomers(tenantId, true),

@@ -32,8 +32,7 @@ export const inventory = (service: CoreService): Asynchronous<InventoryOperation
     listExpiringLots: tenantQuery(service, listExpiringLots),
     listInventoryLayers: tenantQuery(service, listInventoryLayers),
     listStockMovements: tenantQuery(service, listStockMovements),
-    getProductLedger: async (productId, query) =>
-      getProductLedger(service.requireContext(), service.tenantId, service, productId, query),
+    getProductLedger: tenantQuery(service, getProductLedger),
     listStockCommitments: tenantQuery(service, async (core, tenantId) => [
       ...(await heldGoods(core, tenantId)).values(),
     ]),

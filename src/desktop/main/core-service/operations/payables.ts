@@ -8,6 +8,7 @@ import {
 import { registerSupplierCreditNote, settleSupplierCredit } from '../../../../core/use-cases/accounts/supplier-credit';
 import {
   approveSupplierPayment,
+  listPendingSupplierPayments,
   listSupplierPayments,
   recordSupplierPayment,
 } from '../../../../core/use-cases/accounts/supplier-payments';
@@ -25,7 +26,9 @@ export const payables = (service: CoreService): Asynchronous<PayablesOperations>
   approveSupplierPayment: idCommand(service, 'paymentId', approveSupplierPayment),
   registerSupplierCreditNote: command(service, registerSupplierCreditNote),
   settleSupplierCredit: command(service, settleSupplierCredit),
-  listSupplierPayments: tenantQuery(service, listSupplierPayments),
+  listSupplierPayments: tenantQuery(service, (core, tenantId, pendingOnly?: boolean) =>
+    (pendingOnly ? listPendingSupplierPayments : listSupplierPayments)(core, tenantId),
+  ),
   listSupplierBalances: tenantQuery(service, listSupplierBalances),
   listSupplierAging: tenantQuery(service, listSupplierAging),
   getSupplierStatement: tenantQuery(service, getSupplierStatement),

@@ -6,7 +6,7 @@ import { recordInterSiteSettlement, voidInterSiteSettlement } from '../../../../
 import { cancelTransfer, receiveTransfer } from '../../../../core/use-cases/stock/transfer-arrivals';
 import { shipTransfer, transferStock } from '../../../../core/use-cases/stock/transfers';
 import type { CoreService } from '../core-service';
-import { command, commandWithSeries, heavyActorQuery, raising, signedWithSeries, storeRead } from '../forms';
+import { command, commandWithSeries, heavyActorQuery, own, raising, signedWithSeries, storeRead } from '../forms';
 
 const SHOWN_TRANSFERS = 100;
 
@@ -22,7 +22,8 @@ export const transfers = (service: CoreService): Asynchronous<TransfersOperation
       return run(service.requireContext(), transfer);
     });
   return {
-    listTransfers: storeRead(service, async (store, tenantId) => {
+    listTransfers: storeRead(service, async (store, tenantId, transferId?: string) => {
+      if (transferId) return [await own(store.getTransferById(transferId), tenantId)].filter((found) => found !== null);
       const latest = await store.listLatestTransfers(tenantId, SHOWN_TRANSFERS);
       const shown = new Set(latest.map(({ transferId }) => transferId));
       const underWay = await store.listTransfersByStatus(tenantId, ['shipped', 'partially_received']);
