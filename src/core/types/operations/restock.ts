@@ -33,7 +33,8 @@ export interface SupervisorAuth {
 export interface RestockOperations {
   listReorderRules(): ReorderRuleReadModel[];
   setReorderRule(rule: Request<SetReorderRule>): ReorderRuleReadModel;
-  getReorderSuggestions(): ReorderSuggestionRow[];
+  /** For every location unless one is named. */
+  getReorderSuggestions(locationId?: string): ReorderSuggestionRow[];
   suggestReorderPoints(params?: DemandParams): ReorderPointSuggestion[];
   /** Latest change first. */
   listReorderDrafts(): ReorderDraftReadModel[];
@@ -58,7 +59,7 @@ export interface RestockOperations {
 export const restockOperations: PackingTable<RestockOperations> = {
   listReorderRules: 'none',
   setReorderRule: 'given',
-  getReorderSuggestions: 'none',
+  getReorderSuggestions: 'given',
   suggestReorderPoints: 'given',
   listReorderDrafts: 'none',
   saveReorderDraft: 'given',

@@ -1,12 +1,15 @@
 import type { DevolverVentaCommand, LineaDevolvibleView, ReturnsReport, SaleReturnReadModel } from '../returns';
 import type { CorreccionDeVenta, CorregirVentaCommand } from '../sale-commands';
-import type { ReturnableSale, SaleListRow, SaleReturnListRow } from '../sale-lists';
+import type { DaysAsked, ReturnableSale, SaleListRow, SaleReturnListRow } from '../sale-lists';
 import type { PackingTable, Request } from './form';
 
 /** Sales as the lists show them, and what customers bring back of them. */
 export interface ReturnsOperations {
-  /** The newest hundred and, however old, all that are open or still have goods to hand over; newest first. */
-  listSales(): SaleListRow[];
+  /**
+   * Newest first: all of the days asked for, else the latest hundred and, however old, all that are open or still have
+   * goods to hand over.
+   */
+  listSales(days?: DaysAsked): SaleListRow[];
   /** The newest two hundred paid ones. */
   listReturnableSales(): ReturnableSale[];
   listReturnableLines(saleId: string): LineaDevolvibleView[];
@@ -20,7 +23,7 @@ export interface ReturnsOperations {
 }
 
 export const returnsOperations: PackingTable<ReturnsOperations> = {
-  listSales: 'none',
+  listSales: 'given',
   listReturnableSales: 'none',
   listReturnableLines: 'given',
   devolverVenta: 'given',

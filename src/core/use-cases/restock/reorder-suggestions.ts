@@ -41,11 +41,14 @@ const byPosition = (balances: readonly StockQuantity[]) =>
     ({ quantity }) => quantity,
   );
 
-/** What every location needs, by its rules and by what sold lately. A shop floor that is refilled asks for nothing. */
+/**
+ * What every location needs, or only one, by its rules and by what sold lately. A shop floor that is refilled asks for
+ * nothing.
+ */
 export async function getReorderSuggestions(
   core: CoreContext,
   tenantId: string,
-  params?: DemandParams,
+  { locationId, ...params }: DemandParams & { locationId?: string } = {},
 ): Promise<ReorderSuggestionRow[]> {
   const store = core.readModelStore;
   const config = await core.tenantConfigStore.getByTenantId(tenantId);
@@ -65,9 +68,9 @@ export async function getReorderSuggestions(
     restocked,
   );
   const shopFloors = new Set(restocked.map(({ shopFloorId }) => shopFloorId));
-  return buildReorderSuggestions(rules, demand, onHand, planning, lots, core.clock.nowISO()).map((row) =>
-    shopFloors.has(row.locationId) ? { ...row, needsReorder: false, suggestedQty: 0 } : row,
-  );
+  return buildReorderSuggestions(rules, demand, onHand, planning, lots, core.clock.nowISO())
+    .filter((row) => !locationId || row.locationId === locationId)
+    .map((row) => (shopFloors.has(row.locationId) ? { ...row, needsReorder: false, suggestedQty: 0 } : row));
 }
 
 /** What locations in need could get from others before anything is bought. */

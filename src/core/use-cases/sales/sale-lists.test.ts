@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { aSale, aSaleLine, aSaleReturn } from '../../testing/records';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import type { SaleReadModel } from '../../types/sales';
-import { listReturnableSales, listReturns, listSales, listSalesOfDays } from './sale-lists';
+import { listReturnableSales, listReturns, listSales } from './sale-lists';
 
 const names = { terminalLabel: (id: string) => `Caja ${id}`, operatorName: () => 'Rosa' };
 const total = (amount: number) => ({ subtotal: amount, taxTotal: 0, total: amount });
@@ -36,10 +36,10 @@ it('lists all sales of some days on the shop’s own calendar', async () => {
   }
   await save('early', { createdAt: '2026-03-05T04:59:59.999Z' });
   await save('late', { createdAt: '2026-03-06T05:00:00.000Z' });
-  const rows = await listSalesOfDays(shop, 'shop', names, { from: '2026-03-05', to: '2026-03-05' });
+  const rows = await listSales(shop, 'shop', names, { from: '2026-03-05', to: '2026-03-05' });
   expect(rows).toHaveLength(150);
   expect([rows[0]?.saleId, rows.at(-1)?.saleId]).toEqual(['night 59', 'noon 10']);
-  expect(await listSalesOfDays(shop, 'shop', names, { from: '2026-03-04', to: '2026-03-06' })).toHaveLength(152);
+  expect(await listSales(shop, 'shop', names, { from: '2026-03-04', to: '2026-03-06' })).toHaveLength(152);
 });
 
 it.each([

@@ -15,25 +15,27 @@ const LISTED_SALES = 100;
 const LISTED_FOR_RETURN = 200;
 
 /**
- * The newest sales, and every older one that somebody still has to finish: held ones, layaways, and paid goods that
- * wait for their customer.
+ * All sales of some days. Without days the newest, and every older one that somebody still has to finish: held ones,
+ * layaways, and paid goods that wait for their customer.
  */
-export async function listSales(core: CoreContext, tenantId: string, names: TerminalNames) {
-  const store = core.readModelStore;
+export async function listSales(core: CoreContext, tenantId: string, names: TerminalNames, days?: DaysAsked) {
+  const sales = days ? await salesOfDays(core, tenantId, days) : await unfinishedAndNewest(core, tenantId);
+  return saleListRows(core, tenantId, names, sales);
+}
+
+async function salesOfDays(core: CoreContext, tenantId: string, { from, to }: DaysAsked) {
+  const config = await core.tenantConfigStore.getByTenantId(tenantId);
+  const startOf = (day: string) => zonedDayStartUtc(day, config?.timeZone);
+  return core.readModelStore.listSalesBetween(tenantId, startOf(from), startOf(addDays(to, 1)));
+}
+
+async function unfinishedAndNewest({ readModelStore: store }: CoreContext, tenantId: string) {
   const [latest, open, holding] = await Promise.all([
     store.listLatestSales(tenantId, LISTED_SALES),
     store.listOpenSales(tenantId),
     store.findSales(tenantId, { tipo: 'apartan' }),
   ]);
-  const listed = new Map([...latest, ...open, ...holding].map((sale) => [sale.saleId, sale]));
-  return saleListRows(core, tenantId, names, [...listed.values()]);
-}
-
-export async function listSalesOfDays(core: CoreContext, tenantId: string, names: TerminalNames, days: DaysAsked) {
-  const config = await core.tenantConfigStore.getByTenantId(tenantId);
-  const startOf = (day: string) => zonedDayStartUtc(day, config?.timeZone);
-  const sales = await core.readModelStore.listSalesBetween(tenantId, startOf(days.from), startOf(addDays(days.to, 1)));
-  return saleListRows(core, tenantId, names, sales);
+  return [...new Map([...latest, ...open, ...holding].map((sale) => [sale.saleId, sale])).values()];
 }
 
 /** Newest first. */

@@ -60,10 +60,10 @@ export interface HeavyOperation<Args extends unknown[], Answer> {
 }
 
 /** A read that grows with history: it runs beside the till. What `here` answers is so little that the till does it. */
-function heavyRead<Args extends unknown[], Read extends HeavyRead>(
+export function heavyRead<Args extends unknown[], Read extends HeavyRead>(
   { heavyReader }: CoreService,
   read: Read,
-  question: (...args: Args) => Question<Read>,
+  question: (...args: Args) => [...Question<Read>],
   here: (...args: Args) => Promise<Answer<Read>> | undefined = () => undefined,
 ): HeavyOperation<Args, Answer<Read>> {
   return Object.assign(async (...args: Args) => here(...args) ?? heavyReader.read(read, ...question(...args)), {

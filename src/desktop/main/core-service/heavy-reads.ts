@@ -3,7 +3,9 @@ import { DomainError, type ErrorCode } from '../../../core/domain/domain-error';
 import { computeReturnsReport } from '../../../core/domain/reports/returns-report';
 import type { CoreContext } from '../../../core/types/context';
 import type { ReturnsReport } from '../../../core/types/returns';
+import type { DaysAsked } from '../../../core/types/sale-lists';
 import { getInterSiteAccount } from '../../../core/use-cases/accounts/inter-site';
+import { listCustomerAging, listCustomerBalances } from '../../../core/use-cases/accounts/receivables';
 import { listAlerts, listInvoiceAlerts } from '../../../core/use-cases/alerts';
 import { getControlDeCaja } from '../../../core/use-cases/cash/cash-control';
 import { buildPromotionReport, listPromotionSales } from '../../../core/use-cases/catalogue/promotions';
@@ -11,10 +13,16 @@ import { getComprobantesReport } from '../../../core/use-cases/reports/fiscal-re
 import { getProfitability } from '../../../core/use-cases/reports/profitability';
 import { getReorderSuggestions } from '../../../core/use-cases/restock/reorder-suggestions';
 import { getStoreRestockControl } from '../../../core/use-cases/restock/restock-control';
-import { listReturns } from '../../../core/use-cases/sales/sale-lists';
+import { getStoreCapacities } from '../../../core/use-cases/restock/store-capacities';
+import { getStoreRestockList, getStoreRestockOverview } from '../../../core/use-cases/restock/store-restock';
+import { listReturns, listSales } from '../../../core/use-cases/sales/sale-lists';
+import { listAdjustments, listTakeSheets } from '../../../core/use-cases/stock/adjustments';
+import { getProductLedger } from '../../../core/use-cases/stock/inventory-views';
+import { getUnitHistory, listSerialRegistry } from '../../../core/use-cases/stock/unit-views';
 import { PackedAnswer, packAnswer } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
 import { packCatalogue, packStock } from './first-answers';
+import { type KnownNames, namesFrom } from './known-names';
 
 /*
  * Reads that grow with the shop's history. In the terminal's own thread they would keep the queue at the till waiting.
@@ -24,6 +32,19 @@ import { packCatalogue, packStock } from './first-answers';
 const QUICK_READS = {
   packCatalogue,
   packStock,
+  getProductLedger,
+  getUnitHistory,
+  listSerialRegistry,
+  listAdjustments,
+  listTakeSheets,
+  listSales: (core: CoreContext, tenantId: string, names: KnownNames, days?: DaysAsked) =>
+    listSales(core, tenantId, namesFrom(names), days),
+  listCustomerBalances,
+  listCustomerAging,
+  getReorderSuggestions,
+  getStoreRestockList,
+  getStoreRestockOverview,
+  getStoreCapacities,
 };
 
 /** These go through years of records, one after the other: each may need much memory. */
@@ -38,7 +59,6 @@ const LONG_READS = {
   listPromotionSales,
   listAlerts,
   listInvoiceAlerts,
-  getReorderSuggestions,
   getStoreRestockControl,
   getInterSiteAccount,
 };

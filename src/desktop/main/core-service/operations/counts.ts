@@ -22,12 +22,13 @@ import {
 } from '../../../../core/use-cases/stock/inventory-takes';
 import { closeInitialLoad, reopenInitialLoad } from '../../../../core/use-cases/stock/locations';
 import type { CoreService } from '../core-service';
-import { command, commandWithSeries, own, raising, storeRead } from '../forms';
+import { command, commandWithSeries, heavyTenantQuery, own, raising, storeRead } from '../forms';
 
 export const counts = (service: CoreService): Asynchronous<CountsOperations> => {
   const create = commandWithSeries(service, createAdjustment);
   return {
-    listAdjustments: storeRead(service, (store, tenantId) => store.listAdjustments(tenantId)),
+    listAdjustments: heavyTenantQuery(service, 'listAdjustments'),
+    listTakeSheets: heavyTenantQuery(service, 'listTakeSheets'),
     getAdjustment: storeRead(service, (store, tenantId, adjustmentId: string) =>
       own(store.getAdjustmentById(adjustmentId), tenantId),
     ),

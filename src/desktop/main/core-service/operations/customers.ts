@@ -1,11 +1,6 @@
 import type { CustomersOperations } from '../../../../core/types/operations/customers';
 import type { Asynchronous } from '../../../../core/types/operations/form';
-import {
-  getCustomerStatement,
-  listCustomerAging,
-  listCustomerBalances,
-  recordCustomerPayment,
-} from '../../../../core/use-cases/accounts/receivables';
+import { getCustomerStatement, recordCustomerPayment } from '../../../../core/use-cases/accounts/receivables';
 import {
   createCustomer,
   deactivateCustomer,
@@ -18,7 +13,7 @@ import {
   listStoreCreditMovements,
 } from '../../../../core/use-cases/documents/store-credit';
 import type { CoreService } from '../core-service';
-import { command, idCommand, silent, tenantQuery } from '../forms';
+import { command, heavyTenantQuery, idCommand, silent, tenantQuery } from '../forms';
 
 export const customers = (service: CoreService): Asynchronous<CustomersOperations> => ({
   listCustomers: tenantQuery(service, listCustomers),
@@ -26,8 +21,8 @@ export const customers = (service: CoreService): Asynchronous<CustomersOperation
   updateCustomer: command(service, updateCustomer),
   deactivateCustomer: silent(idCommand(service, 'customerId', deactivateCustomer)),
   recordCustomerPayment: command(service, recordCustomerPayment),
-  listCustomerBalances: tenantQuery(service, listCustomerBalances),
-  listCustomerAging: tenantQuery(service, listCustomerAging),
+  listCustomerBalances: heavyTenantQuery(service, 'listCustomerBalances'),
+  listCustomerAging: heavyTenantQuery(service, 'listCustomerAging'),
   getCustomerStatement: tenantQuery(service, getCustomerStatement),
   getStoreCreditBalance: tenantQuery(service, getStoreCreditBalance),
   listStoreCreditBalances: tenantQuery(service, listStoreCreditBalances),

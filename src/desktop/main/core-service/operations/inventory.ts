@@ -13,15 +13,9 @@ import {
 import { recordStockEntry, recordStockExit } from '../../../../core/use-cases/stock/stock-entries';
 import { suggestStorageLocations } from '../../../../core/use-cases/stock/storage-suggestions';
 import { buscarPorSerie } from '../../../../core/use-cases/stock/traceability';
-import {
-  getDocumentTracking,
-  getUnitHistory,
-  listSerialRegistry,
-  revisarSeries,
-  traceOrigin,
-} from '../../../../core/use-cases/stock/unit-views';
+import { getDocumentTracking, revisarSeries, traceOrigin } from '../../../../core/use-cases/stock/unit-views';
 import type { CoreService } from '../core-service';
-import { actorQuery, signed, storeRead, tenantQuery } from '../forms';
+import { actorQuery, heavyTenantQuery, signed, storeRead, tenantQuery } from '../forms';
 
 export const inventory = (service: CoreService): Asynchronous<InventoryOperations> => {
   const movementsOf = movementsForBurst(service);
@@ -32,7 +26,9 @@ export const inventory = (service: CoreService): Asynchronous<InventoryOperation
     listExpiringLots: tenantQuery(service, listExpiringLots),
     listInventoryLayers: tenantQuery(service, listInventoryLayers),
     listStockMovements: tenantQuery(service, listStockMovements),
-    getProductLedger: tenantQuery(service, getProductLedger),
+    getProductLedger: heavyTenantQuery(service, 'getProductLedger', (productId, query) =>
+      query?.latest ? getProductLedger(service.requireContext(), service.tenantId, productId, query) : undefined,
+    ),
     listStockCommitments: tenantQuery(service, async (core, tenantId) => [
       ...(await heldGoods(core, tenantId)).values(),
     ]),
@@ -52,8 +48,8 @@ export const inventory = (service: CoreService): Asynchronous<InventoryOperation
     traceOrigin: tenantQuery(service, async (core, tenantId, productId: string, unit?: UnitTrace) =>
       traceOrigin(core, tenantId, await movementsOf(productId), productId, unit),
     ),
-    getUnitHistory: tenantQuery(service, getUnitHistory),
-    listSerialRegistry: tenantQuery(service, listSerialRegistry),
+    getUnitHistory: heavyTenantQuery(service, 'getUnitHistory'),
+    listSerialRegistry: heavyTenantQuery(service, 'listSerialRegistry'),
     revisarSeries: tenantQuery(service, revisarSeries),
     getDocumentTracking: tenantQuery(service, getDocumentTracking),
   };

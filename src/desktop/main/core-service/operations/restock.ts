@@ -14,16 +14,18 @@ import {
 import { getTransferSuggestions, suggestReorderPoints } from '../../../../core/use-cases/restock/reorder-suggestions';
 import { claimStoreRestock, releaseStoreRestockClaim } from '../../../../core/use-cases/restock/restock-claims';
 import { completeStoreRestock } from '../../../../core/use-cases/restock/restock-round';
-import { getStoreCapacities, setStoreCapacities } from '../../../../core/use-cases/restock/store-capacities';
-import { getStoreRestockList, getStoreRestockOverview } from '../../../../core/use-cases/restock/store-restock';
+import { setStoreCapacities } from '../../../../core/use-cases/restock/store-capacities';
 import type { CoreService } from '../core-service';
-import { command, heavyActorQuery, heavyTenantQuery, idCommand, signed, tenantQuery } from '../forms';
+import { command, heavyActorQuery, heavyRead, idCommand, signed, tenantQuery } from '../forms';
 import { authorizeBySupervisor } from '../shift';
 
 export const restock = (service: CoreService): Asynchronous<RestockOperations> => ({
   listReorderRules: tenantQuery(service, listReorderRules),
   setReorderRule: command(service, setReorderRule),
-  getReorderSuggestions: heavyTenantQuery(service, 'getReorderSuggestions'),
+  getReorderSuggestions: heavyRead(service, 'getReorderSuggestions', (locationId?: string) => [
+    service.tenantId,
+    { locationId },
+  ]),
   suggestReorderPoints: tenantQuery(service, suggestReorderPoints),
   listReorderDrafts: tenantQuery(service, listReorderDrafts),
   saveReorderDraft: command(service, saveReorderDraft),
@@ -33,9 +35,10 @@ export const restock = (service: CoreService): Asynchronous<RestockOperations> =
   getTransferSuggestions: tenantQuery(service, getTransferSuggestions),
   generateReorderTransfers: async () => generateReorderTransfers(service.requireContext(), await signed(service, {})),
 
-  getStoreRestockList: async (siteId) =>
-    getStoreRestockList(service.requireContext(), { actor: service.actor, siteId }),
-  getStoreRestockOverview: async () => getStoreRestockOverview(service.requireContext(), service.actor),
+  getStoreRestockList: heavyRead(service, 'getStoreRestockList', (siteId: string) => [
+    { actor: service.actor, siteId },
+  ]),
+  getStoreRestockOverview: heavyRead(service, 'getStoreRestockOverview', () => [service.actor]),
   claimStoreRestock: command(service, claimStoreRestock),
   releaseStoreRestockClaim: idCommand(service, 'claimId', releaseStoreRestockClaim),
   async completeStoreRestock({ supervisorAuth, ...round }) {
@@ -47,7 +50,7 @@ export const restock = (service: CoreService): Asynchronous<RestockOperations> =
       authorizedBy: supervisor?.userId,
     });
   },
-  getStoreCapacities: async (siteId) => getStoreCapacities(service.requireContext(), { actor: service.actor, siteId }),
+  getStoreCapacities: heavyRead(service, 'getStoreCapacities', (siteId: string) => [{ actor: service.actor, siteId }]),
   setStoreCapacities: command(service, setStoreCapacities),
   getStoreRestockControl: heavyActorQuery(service, 'getStoreRestockControl'),
 });

@@ -1,14 +1,21 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { ReturnsOperations } from '../../../../core/types/operations/returns';
+import type { DaysAsked } from '../../../../core/types/sale-lists';
 import { listarLineasDevolvibles } from '../../../../core/use-cases/documents/returned-goods';
 import { devolverVenta } from '../../../../core/use-cases/documents/returns';
 import { corregirVenta } from '../../../../core/use-cases/sales/corregir-venta';
 import { listReturnableSales, listReturns, listSales } from '../../../../core/use-cases/sales/sale-lists';
 import type { CoreService } from '../core-service';
-import { commandWithSeries, heavyTenantQuery, storeRead, tenantQuery } from '../forms';
+import { commandWithSeries, heavyRead, heavyTenantQuery, storeRead, tenantQuery } from '../forms';
+import { knownNames } from '../known-names';
 
 export const returns = (service: CoreService): Asynchronous<ReturnsOperations> => ({
-  listSales: tenantQuery(service, (core, tenantId) => listSales(core, tenantId, service)),
+  listSales: heavyRead(
+    service,
+    'listSales',
+    (days?: DaysAsked) => [service.tenantId, knownNames(service), days],
+    (days) => (days ? undefined : listSales(service.requireContext(), service.tenantId, service)),
+  ),
   listReturnableSales: tenantQuery(service, listReturnableSales),
   listReturnableLines: storeRead(service, listarLineasDevolvibles),
   async devolverVenta(request) {

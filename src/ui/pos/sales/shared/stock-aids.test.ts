@@ -19,6 +19,7 @@ const { shop, openSale, push, changed, settle } = await openSaleWindow(undefined
     complete: true,
     revision: 1,
     levels: { cemento: { tienda: 10, almacen: 30, puesto: 12, viejo: 4 } },
+    consigned: {},
   }),
   listStockCommitments: () => [
     { productId: 'cemento', locationId: 'tienda', quantity: 4, sales: [] },
