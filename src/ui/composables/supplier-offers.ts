@@ -41,6 +41,18 @@ export interface AddCandidate {
   currentQty?: number;
 }
 
+/** What the comparison of prices ends with. */
+export interface ChosenPrice {
+  /** Absent when the product is ordered without a supplier. */
+  supplierId?: string;
+  supplierName: string;
+  /** Net, as orders keep it. */
+  unitCost: number;
+  quantity: number;
+  /** As typed, with IGV where the shop recovers it; absent when there is none. */
+  precioVisto?: number;
+}
+
 /** On what terms a supplier delivers. */
 export type SupplierMeta = Pick<SupplierReadModel, 'fulfillmentMode' | 'deliveryWeekday' | 'minimumOrderAmount'>;
 
@@ -88,6 +100,9 @@ export function hasBetterPrice(quotes: readonly AddQuote[], supplierId: string |
   const chosen = quotes.find((quote) => quote.supplierId === supplierId) ?? best;
   return best !== undefined && chosen !== undefined && realCost(best) > 0 && realCost(best) < 0.9 * realCost(chosen);
 }
+
+/** Suppliers are asked for whole units, one at least. */
+export const wholeUnits = (quantity: number) => Math.max(1, Math.round(quantity) || 0);
 
 const SKIP_PRICES = 'reab.skipPriceModal';
 

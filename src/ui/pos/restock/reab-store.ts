@@ -3,10 +3,12 @@ import { roundQuantity } from '../../../core/domain/rounding';
 import type { ReorderDraftLine } from '../../../core/types/reorder';
 import {
   type AddCandidate,
+  type ChosenPrice,
   hasBetterPrice,
   isSkipPriceModal,
   orderCostOf,
   supplierKeyOf,
+  wholeUnits,
 } from '../../composables/supplier-offers';
 import { useCostDisplay } from '../../composables/useCostDisplay';
 import { formatError } from '../../stores/format-error';
@@ -21,10 +23,6 @@ export interface ReabLine extends ReorderDraftLine {
   supplierName: string;
 }
 
-/** From whom, at what net cost and how much: what the comparison of prices ends with. */
-export type ReabChoice = Pick<ReabLine, 'supplierId' | 'supplierName' | 'unitCost' | 'quantity'>;
-
-const wholeUnits = (quantity: number) => Math.max(1, Math.round(quantity) || 0);
 const storedCost = (cost: number) => (Number.isFinite(cost) && cost > 0 ? roundQuantity(cost) : 0);
 
 const draftLineOf = ({ productId, sku, name, quantity, unitCost, unitCode, taxRate }: ReabLine): ReorderDraftLine => ({
@@ -149,7 +147,7 @@ function createReabStore() {
     if (kept.every(Boolean)) await Promise.all(changed.filter(({ lines }) => lines.length === 0).map(store));
   }
 
-  function add({ productId, name, sku, unitCode, taxRate }: AddCandidate, choice: ReabChoice) {
+  function add({ productId, name, sku, unitCode, taxRate }: AddCandidate, choice: ChosenPrice) {
     const { supplierId, supplierName, unitCost, quantity } = choice;
     addToCart({ productId, name, sku, unitCode, taxRate, supplierId, supplierName, unitCost, quantity });
   }
@@ -190,7 +188,7 @@ function createReabStore() {
     reloadDrafts,
     requestAdd,
     /** Ends the comparison of prices with a choice. */
-    confirmAdd(choice: ReabChoice) {
+    confirmAdd(choice: ChosenPrice) {
       if (pendingAdd.value) add(pendingAdd.value, choice);
       pendingAdd.value = null;
     },

@@ -1,15 +1,6 @@
 import { expect, it } from 'vitest';
-import { customerInitials, invoiceDataOf } from './buyer';
+import { invoiceDataOf } from './buyer';
 import { newSaleDraft } from './sale-draft';
-
-it.each([
-  ['José Pérez Quispe', 'JQ'],
-  ['bodega', 'BO'],
-  ['X', 'X'],
-  [' ', ''],
-])('"%s" has the initials "%s"', (name, initials) => {
-  expect(customerInitials(name)).toBe(initials);
-});
 
 it('asks about a factura only for a RUC, with the district of the address that the document will carry', () => {
   const company = {

@@ -24,11 +24,3 @@ export function invoiceDataOf({ customer, occasional, sale }: SaleDraft): Invoic
     guardable: customer !== undefined,
   };
 }
-
-/** "Ana María Pérez" → "AP", "Ana" → "AN". */
-export function customerInitials(name = '') {
-  const words = name.trim().split(/\s+/);
-  const [first = ''] = words;
-  const last = words.length > 1 ? words.at(-1)?.slice(0, 1) : first.slice(1, 2);
-  return `${first.slice(0, 1)}${last}`.toUpperCase();
-}

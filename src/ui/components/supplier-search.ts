@@ -1,0 +1,87 @@
+import { computed, nextTick, ref, shallowRef, useTemplateRef, watch } from 'vue';
+import { fold } from '../../core/domain/text';
+import type { SupplierReadModel } from '../../core/types/suppliers';
+import { formatError } from '../stores/format-error';
+import { usePos } from '../stores/pos-store';
+
+const MAX_ROWS = 50;
+
+interface Outcome {
+  choose: (supplier: SupplierReadModel) => void;
+  /** A text that nobody matches is a new supplier. */
+  register: () => void;
+}
+
+/** The search field of the picker and its rows, as they stood when the dialog opened. */
+export function useSupplierSearch({ choose, register }: Outcome) {
+  const pos = usePos();
+  const suppliers = shallowRef<readonly { supplier: SupplierReadModel; name: string }[]>([]);
+  const debts = shallowRef<ReadonlyMap<string, number>>(new Map());
+  const loading = ref(true);
+  const error = ref('');
+  const text = ref('');
+  const highlight = ref(0);
+  const rows = useTemplateRef<HTMLTableSectionElement>('rows');
+
+  const searching = computed(() => text.value.trim() !== '');
+  const matches = computed(() => {
+    const term = fold(text.value);
+    return suppliers.value
+      .filter(({ supplier, name }) => name.includes(term) || supplier.taxId?.includes(term))
+      .slice(0, MAX_ROWS)
+      .map(({ supplier }) => supplier);
+  });
+  watch(matches, () => {
+    highlight.value = 0;
+  });
+
+  async function read() {
+    try {
+      const active = await pos.listSuppliers(false);
+      suppliers.value = active.map((supplier) => ({ supplier, name: fold(supplier.name) }));
+    } catch (failure) {
+      error.value = formatError(failure);
+    }
+    loading.value = false;
+  }
+
+  /** What is owed to each takes longer to add up than the suppliers to read, and nobody waits for it to choose. */
+  async function readDebts() {
+    try {
+      const balances = await pos.listSupplierBalances();
+      debts.value = new Map(balances.map(({ supplierId, balance }) => [supplierId, balance]));
+    } catch (failure) {
+      console.error('[SupplierPicker] listSupplierBalances:', formatError(failure));
+    }
+  }
+
+  const loaded = read();
+  void readDebts();
+
+  async function moveTo(row: number) {
+    highlight.value = Math.max(0, Math.min(row, matches.value.length - 1));
+    await nextTick();
+    rows.value?.rows[highlight.value]?.scrollIntoView({ block: 'nearest' });
+  }
+
+  async function enter() {
+    // Who types faster than the list arrives must not register a supplier anew.
+    await loaded;
+    const supplier = matches.value[highlight.value];
+    if (supplier) choose(supplier);
+    else if (searching.value && !error.value) register();
+  }
+
+  function onKey(event: KeyboardEvent) {
+    const { key, repeat, isComposing } = event;
+    if (isComposing) return;
+    if (key === 'ArrowDown') void moveTo(highlight.value + 1);
+    else if (key === 'ArrowUp') void moveTo(highlight.value - 1);
+    else if (key !== 'Enter') return;
+    // The Enter that opened the picker may still be held down.
+    else if (!repeat) void enter();
+    event.preventDefault();
+  }
+
+  return { text, searching, matches, highlight, loading, error, debts, onKey };
+}
