@@ -51,7 +51,7 @@ export const diaCorto = (instant: string | null | undefined) => diaDe(instant).r
 
 const MONTHS = [
   ...['enero', 'febrero', 'marzo', 'abril', 'mayo', 'junio'],
-  ...['julio', 'agosto', 'septiembre', 'octubre', 'noviembre', 'diciembre'],
+  ...['julio', 'agosto', 'setiembre', 'octubre', 'noviembre', 'diciembre'],
 ];
 
 /**
@@ -66,8 +66,8 @@ export function partesDe(instant: string | null | undefined) {
     day: Number(day),
     month: Number(month),
     year: Number(year),
-    /** "mar" */
-    mes: nombreDelMes.slice(0, 3),
+    /** "mar"; in short, September is written as everywhere else. */
+    mes: month === '09' ? 'sep' : nombreDelMes.slice(0, 3),
     /** "marzo" */
     nombreDelMes,
     /** "21:30" */
