@@ -1,8 +1,8 @@
 import type { PermissionKey } from '../../core/types/actor';
 import type { NavAccessLevel } from '../../core/types/tenant-config';
 import { CONTROL_DE_CAJA_ACTIVO } from '../composables/control-de-caja';
+import type { DataOf } from './tab-data';
 import type { TabKind } from './tab-kinds';
-import type { TabData } from './tab-model';
 
 /** One module that a worker can open. */
 export interface NavItem {
@@ -19,7 +19,7 @@ export interface NavItem {
   /** The document that its "+" creates. */
   createKind?: TabKind;
   createLabel?: string;
-  createData?: TabData;
+  createData?: DataOf<TabKind>;
   createTitle?: string;
 }
 

@@ -1,4 +1,5 @@
 import { reactive } from 'vue';
+import type { DataOf } from './tab-data';
 import { TAB_KINDS, type TabKind } from './tab-kinds';
 
 /** The most tabs open at once. */
@@ -6,20 +7,10 @@ export const MAX_TABS = 16;
 
 export type SaleTabStatus = 'draft' | 'open' | 'paid';
 
-/** What a tab's screen is told: the document to show and how the opener wants it shown. */
-export interface TabData {
-  [key: string]: unknown;
-  /** A quotation that exists, and whether it is being changed. */
-  quotationId?: string;
-  editing?: boolean;
-  /** A customer's return to read; the screen gets the whole row. */
-  viewReturn?: { returnId: string; saleNumber: string };
-}
-
-export interface Tab {
+export interface Tab<Kind extends TabKind = TabKind> {
   readonly id: string;
   readonly type: 'tool' | 'doc';
-  readonly kind: TabKind;
+  readonly kind: Kind;
   readonly icon: string;
   title: string;
   /** Tells new sales and quotations apart until they have a name. */
@@ -27,14 +18,11 @@ export interface Tab {
   status?: SaleTabStatus;
   /** The screen holds work that closing would lose. */
   dirty: boolean;
-  data?: TabData;
-  productId?: string;
-  /** Identifies the document of a receipt tab. */
-  rkey?: string;
+  data?: DataOf<Kind>;
 }
 
 /** An empty title counts as none: the tab takes the one of its kind. */
-export type TabFields = Partial<Pick<Tab, 'title' | 'num' | 'status' | 'data' | 'productId' | 'rkey'>>;
+export type TabFields<Kind extends TabKind> = Partial<Pick<Tab<Kind>, 'title' | 'num' | 'status' | 'data'>>;
 
 export const strip = reactive({ tabs: [] as Tab[], activeId: undefined as string | undefined });
 
@@ -45,35 +33,55 @@ let lastId = 0;
 
 export const tabOf = (id: string | undefined) => strip.tabs.find((tab) => tab.id === id);
 
+export const tabsOf = <Kind extends TabKind>(kind: Kind) =>
+  strip.tabs.filter((tab) => tab.kind === kind) as Tab<Kind>[];
+
 export const isFull = () => strip.tabs.length >= MAX_TABS;
 
-export function activate(tab: Tab) {
+export function activate<Kind extends TabKind>(tab: Tab<Kind>) {
   recent = [tab.id, ...recent.filter((id) => id !== tab.id)];
   strip.activeId = tab.id;
   return tab;
 }
 
 /** Right after the active tab, where the eye is. */
-function place(tab: Tab) {
+function place<Kind extends TabKind>(tab: Tab<Kind>) {
   const active = strip.tabs.findIndex(({ id }) => id === strip.activeId);
   strip.tabs.splice(active < 0 ? strip.tabs.length : active + 1, 0, tab);
   return activate(tab);
 }
 
 function freeNumber(kind: TabKind) {
-  const taken = new Set(strip.tabs.filter((tab) => tab.kind === kind).map((tab) => tab.num));
+  const taken = new Set(tabsOf(kind).map(({ num }) => num));
   let number = 1;
   while (taken.has(number)) number++;
   return number;
 }
 
-function build(type: Tab['type'], kind: TabKind, fields: TabFields): Tab {
+function build<Kind extends TabKind>(type: Tab['type'], kind: Kind, fields: TabFields<Kind>): Tab<Kind> {
   const { title, icon } = TAB_KINDS[kind];
-  return reactive({ id: `t${++lastId}`, type, kind, icon, dirty: false, ...fields, title: fields.title || title });
+  const tab: Tab<Kind> = {
+    id: `t${++lastId}`,
+    type,
+    kind,
+    icon,
+    dirty: false,
+    ...fields,
+    title: fields.title || title,
+  };
+  return reactive(tab) as Tab<Kind>;
+}
+
+/** The tab becomes that of another record; with a title it also gets a name of its own. */
+export function retarget<Kind extends TabKind>(tab: Tab, data: DataOf<Kind>, title?: string) {
+  tab.data = data;
+  if (!title) return;
+  tab.title = title;
+  tab.num = undefined;
 }
 
 /** Always a new tab; none when the strip is full. */
-export function newDoc(kind: TabKind, fields: TabFields = {}): Tab | undefined {
+export function newDoc<Kind extends TabKind>(kind: Kind, fields: TabFields<Kind> = {}): Tab<Kind> | undefined {
   if (isFull()) return undefined;
   const { numbered, hasStatus } = TAB_KINDS[kind];
   return place(
@@ -86,8 +94,8 @@ export function newDoc(kind: TabKind, fields: TabFields = {}): Tab | undefined {
 }
 
 /** The one tab of a tool. Documents of the same kind are no match: a product's kardex isn't the kardex. */
-export function openTool(kind: TabKind, data?: TabData): Tab | undefined {
-  const open = strip.tabs.find((tab) => tab.type === 'tool' && tab.kind === kind);
+export function openTool<Kind extends TabKind>(kind: Kind, data?: DataOf<Kind>): Tab<Kind> | undefined {
+  const open = tabsOf(kind).find(({ type }) => type === 'tool');
   if (open) {
     if (data) open.data = data;
     return activate(open);

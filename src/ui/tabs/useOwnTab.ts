@@ -1,11 +1,36 @@
 import { type InjectionKey, inject } from 'vue';
+import type { DataOf } from './tab-data';
+import type { TabKind } from './tab-kinds';
+import { retarget, tabOf } from './tab-model';
 import { useTabsStore } from './useTabsStore';
 
 export const OWN_TAB: InjectionKey<string> = Symbol('own tab');
 
-/** The tab that holds the calling screen, whichever tab is in front by the time its answer arrives. */
-export function useOwnTab() {
+/**
+ * The tab that holds the calling screen, whichever tab is in front by the time its answer arrives.
+ *
+ * ```ts
+ * const tab = useOwnTab<'recepcion-proveedor'>();
+ * watch(hasLines, tab.setDirty);
+ * tab.setData({ purchaseOrderId }, `Recepción · ${number}`);
+ * ```
+ */
+export function useOwnTab<Kind extends TabKind = never>() {
   const tabs = useTabsStore();
   const id = inject(OWN_TAB, '');
-  return { id, rename: (title: string) => tabs.rename(id, title), close: () => tabs.close(id) };
+  return {
+    id,
+    rename: (title: string) => tabs.rename(id, title),
+    close: () => tabs.close(id),
+    /** Whether closing the tab would lose work; the user is then asked first. */
+    setDirty: (dirty: boolean) => tabs.setDirty(id, dirty),
+    /**
+     * The tab becomes that of another record: who opens that one next comes here, and who opens the former one gets a
+     * tab of its own. The screen gets the new data as its prop.
+     */
+    setData(data: DataOf<Kind>, title?: string) {
+      const tab = tabOf(id);
+      if (tab) retarget<Kind>(tab, data, title);
+    },
+  };
 }

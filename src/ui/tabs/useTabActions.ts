@@ -1,8 +1,9 @@
 import { avisar, confirmar } from '../composables/usePrompt';
 import type { NavItem } from './nav-groups';
+import type { DataOf } from './tab-data';
 import type { TabKind } from './tab-kinds';
 import type { Tab } from './tab-model';
-import { type DocumentOptions, openers, useTabsStore } from './useTabsStore';
+import { openers, useTabsStore } from './useTabsStore';
 
 const tabs = useTabsStore();
 
@@ -67,11 +68,8 @@ const actions = {
   },
 
   ...tellingAll(openers),
-  openTool: telling(tabs.openTool),
+  openTool: <Kind extends TabKind>(kind: Kind, data?: DataOf<Kind>) => tellIfFull(tabs.openTool(kind, data)),
   openCotizacion: (quotationId: string, title?: string) => tellIfFull(tabs.openQuotation(quotationId, title)),
-  /** The receipt's screen loads what its tab names. */
-  openReceipt: (receiptKind: 'venta' | 'compra', id: string, extra?: DocumentOptions) =>
-    tellIfFull(tabs.openReceipt(receiptKind, id, { id, kind: receiptKind, ...extra })),
 };
 
 /** What users do with tabs, as the rail, the shortcuts and the screens ask for it. */

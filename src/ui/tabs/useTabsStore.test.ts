@@ -101,8 +101,10 @@ it('tools replace, merge or drop their data', () => {
   tabs.openTool('reabastecimiento', { productId: 'p1', locationId: 'l1' });
   expect(tabs.openTool('reabastecimiento')?.data).toEqual({ productId: 'p1', locationId: 'l1' });
   expect(tabs.openTool('reabastecimiento', { productId: 'p2' })?.data).toEqual({ productId: 'p2' });
-  tabs.openTool('costos', { period: 'mes' });
-  expect(tabs.openCostos('p1')?.data).toEqual({ period: 'mes', productId: 'p1' });
+  tabs.openCostos('p1');
+  expect(tabs.openCostos()?.data).toEqual({ productId: 'p1' });
+  tabs.openStock('p1', 'Arroz', { sku: 'A', mode: 'entry' });
+  expect(tabs.openStock('p1', 'Arroz', { mode: 'exit' })?.data).toEqual({ productId: 'p1', sku: 'A', mode: 'exit' });
   tabs.openSeparadas({ productId: 'p1' });
   expect(tabs.openSeparadas()?.data).toBeUndefined();
 });

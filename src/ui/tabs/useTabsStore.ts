@@ -1,4 +1,7 @@
 import type { MasterCard } from '../../core/types/master-cards';
+import type { ReceiptKind } from '../../core/types/receipts';
+import type { ShownReturn } from '../pos/documents/returns/return-texts';
+import type { DataOf, HistoryRef, TabData } from './tab-data';
 import type { TabKind } from './tab-kinds';
 import {
   activate,
@@ -6,42 +9,33 @@ import {
   newDoc,
   openTool,
   reset,
+  retarget,
   type SaleTabStatus,
   strip,
   type Tab,
-  type TabData,
-  type TabFields,
   tabOf,
+  tabsOf,
 } from './tab-model';
 
-/** Options that travel to the new tab's screen; the label becomes the tab's title. */
-export type DocumentOptions = TabData & { label?: string };
-
-/** One unit, lot, cost layer or product whose history is asked for. */
-export interface HistoryRef {
-  serialNumber?: string;
-  lotCode?: string;
-  layerId?: string;
-  productId?: string;
-  productName?: string;
-}
-
 /** Brings the tab of that kind for which `isSame` holds to the front; none when there is no such tab. */
-function bringToFront(kind: TabKind, isSame: (data: TabData, tab: Tab) => boolean) {
-  const open = strip.tabs.find((tab) => tab.kind === kind && isSame(tab.data ?? {}, tab));
+function bringToFront<Kind extends TabKind>(kind: Kind, isSame: (data: DataOf<Kind> | undefined) => boolean) {
+  const open = tabsOf(kind).find(({ data }) => isSame(data));
   return open && activate(open);
 }
 
-/** The tab of one document: the open one that carries the same identity, else a new one. */
-function openDocument(kind: TabKind, identity: TabData, fields: TabFields = {}) {
-  const same = (data: TabData) => Object.entries(identity).every(([key, value]) => data[key] === value);
-  return bringToFront(kind, same) ?? newDoc(kind, { ...fields, data: { ...fields.data, ...identity } });
+/** The tab of one document: the open one whose data names the same record under `key`, else a new one. */
+function openDocument<Kind extends keyof TabData>(
+  kind: Kind,
+  key: keyof TabData[Kind],
+  data: DataOf<Kind> & TabData[Kind],
+  title?: string,
+) {
+  const same = (open: DataOf<Kind> | undefined) => (open as TabData[Kind] | undefined)?.[key] === data[key];
+  return bringToFront(kind, same) ?? newDoc(kind, { title, data });
 }
 
-/** The product is part of the tab itself, not of its data. */
-function openOfProduct(kind: TabKind, productId: string, fields: TabFields) {
-  return bringToFront(kind, (_, tab) => tab.productId === productId) ?? newDoc(kind, { ...fields, productId });
-}
+/** What an opener may tell beside the record itself. */
+type Extra<Kind extends keyof TabData, Key extends keyof TabData[Kind]> = Partial<Omit<TabData[Kind], Key>>;
 
 /** What a history is asked of: the most exact thing that is known. */
 const subjectOf = ({ serialNumber, lotCode, layerId, productId }: HistoryRef) =>
@@ -49,19 +43,15 @@ const subjectOf = ({ serialNumber, lotCode, layerId, productId }: HistoryRef) =>
 
 /** One for each document and for the tools that take a filter: its open tab, else a new one. */
 export const openers = {
-  openCostos(productId?: string) {
-    const tab = openTool('costos');
-    if (tab && productId) tab.data = { ...tab.data, productId };
-    return tab;
-  },
-  openSeparadas(filter?: TabData) {
+  openCostos: (productId?: string) => openTool('costos', productId ? { productId } : undefined),
+  openSeparadas(filter?: TabData['separadas']) {
     const tab = openTool('separadas');
     if (tab) tab.data = filter && { ...filter };
     return tab;
   },
 
   openQuotation(quotationId: string, title?: string, editing?: boolean) {
-    const open = bringToFront('cotizacion', (data) => data.quotationId === quotationId);
+    const open = bringToFront('cotizacion', (data) => data?.quotationId === quotationId);
     if (!open) {
       const data = { quotationId, ...(editing && { editing: true }) };
       return newDoc('cotizacion', { title, num: undefined, data });
@@ -70,120 +60,127 @@ export const openers = {
     return open;
   },
   openQuotationSale: (quotationId: string, title: string) =>
-    openDocument('venta', { fromQuotationId: quotationId }, { title: `Venta · ${title}`, num: undefined }),
+    bringToFront('venta', (data) => data?.fromQuotationId === quotationId) ??
+    newDoc('venta', { title: `Venta · ${title}`, num: undefined, data: { fromQuotationId: quotationId } }),
   /** A sale that exists already has no number of its own, and its screen tells its status. */
-  openCorregirVenta: (saleId: string, extra?: DocumentOptions) =>
-    openDocument(
-      'venta',
-      { corregirSaleId: saleId },
-      { title: `Corregir ${extra?.label || 'venta'}`, num: undefined, status: undefined, data: extra },
-    ),
-  openVentaEdit: (saleId: string, extra?: DocumentOptions) =>
-    openDocument(
-      'venta',
-      { editSaleId: saleId },
-      { title: extra?.label || 'Editar venta', num: undefined, status: undefined, data: extra },
-    ),
+  openCorregirVenta: (saleId: string, extra?: Extra<'venta', 'corregirSaleId'>) =>
+    bringToFront('venta', (data) => data?.corregirSaleId === saleId) ??
+    newDoc('venta', {
+      title: `Corregir ${extra?.label || 'venta'}`,
+      num: undefined,
+      status: undefined,
+      data: { ...extra, corregirSaleId: saleId },
+    }),
+  openVentaEdit: (saleId: string, extra?: Extra<'venta', 'editSaleId'>) =>
+    bringToFront('venta', (data) => data?.editSaleId === saleId) ??
+    newDoc('venta', {
+      title: extra?.label || 'Editar venta',
+      num: undefined,
+      status: undefined,
+      data: { ...extra, editSaleId: saleId },
+    }),
 
   openProducto(productId?: string, masterCard?: MasterCard, duplicateOf?: string) {
     if (duplicateOf) return newDoc('producto', { title: 'Duplicar producto', data: { duplicarDe: duplicateOf } });
     const data = masterCard && { masterCard };
     return productId
-      ? openOfProduct('producto', productId, { data })
+      ? openDocument('producto', 'productId', { ...data, productId })
       : newDoc('producto', { title: 'Nuevo producto', data });
   },
   openCliente: (customerId?: string, title?: string) =>
     customerId
-      ? openDocument('cliente-editor', { customerId }, { title })
+      ? openDocument('cliente-editor', 'customerId', { customerId }, title)
       : newDoc('cliente-editor', { title: title || 'Nuevo cliente' }),
   openProveedor: (supplierId?: string, title?: string) =>
     supplierId
-      ? openDocument('proveedor-editor', { supplierId }, { title })
+      ? openDocument('proveedor-editor', 'supplierId', { supplierId }, title)
       : newDoc('proveedor-editor', { title: title || 'Nuevo proveedor' }),
   openPromocion: (promotionId?: string, title?: string, cloneFrom?: string) =>
     promotionId
-      ? openDocument('promocion-editor', { promotionId }, { title })
+      ? openDocument('promocion-editor', 'promotionId', { promotionId }, title)
       : newDoc('promocion-editor', {
           title: title || 'Nueva promoción',
           data: cloneFrom ? { clonarDe: cloneFrom } : undefined,
         }),
 
   openEstadoCuenta: (customerId: string, name?: string) =>
-    openDocument('estado-cuenta', { customerId }, { title: name ? `Cobro · ${name}` : 'Cobro' }),
+    openDocument('estado-cuenta', 'customerId', { customerId }, name ? `Cobro · ${name}` : 'Cobro'),
   openEstadoCuentaProveedor: (supplierId: string, name?: string) =>
-    openDocument('estado-cuenta-proveedor', { supplierId }, { title: name && `Pago · ${name}` }),
+    openDocument('estado-cuenta-proveedor', 'supplierId', { supplierId }, name && `Pago · ${name}`),
 
-  openStock(productId: string, title: string, extra?: TabData) {
-    const tab = openOfProduct('stock', productId, { title });
-    if (tab && extra) tab.data = { ...tab.data, ...extra };
+  openStock(productId: string, title: string, extra?: Extra<'stock', 'productId'>) {
+    const tab = openDocument('stock', 'productId', { productId }, title);
+    if (tab && extra) tab.data = { ...tab.data, ...extra, productId };
     return tab;
   },
-  openKardex: (productId: string, title: string, extra?: TabData) =>
-    openOfProduct('kardex', productId, { title, data: extra }),
+  openKardex: (productId: string, title: string, extra?: Extra<'kardex', 'productId'>) =>
+    openDocument('kardex', 'productId', { ...extra, productId }, title),
   openHistoriaUnidad(ref: HistoryRef) {
     // Lot codes repeat between products.
-    const same = (data: TabData & HistoryRef) =>
+    const same = (data: HistoryRef = {}) =>
       subjectOf(data) === subjectOf(ref) && (!data.productId || !ref.productId || data.productId === ref.productId);
     const title = `Historia ${ref.serialNumber || ref.lotCode || ref.productName || ''}`.trimEnd();
     return bringToFront('historia-unidad', same) ?? newDoc('historia-unidad', { title, data: { ...ref } });
   },
 
-  openReceipt(receiptKind: 'venta' | 'compra', id: string, data?: DocumentOptions) {
-    const rkey = `receipt-${receiptKind}-${id}`;
-    const open = bringToFront('receipt', (_, tab) => tab.rkey === rkey);
-    return open ?? newDoc('receipt', { rkey, title: data?.label, data });
-  },
+  openReceipt: (kind: ReceiptKind, id: string, extra?: Extra<'receipt', 'id' | 'kind'>) =>
+    bringToFront('receipt', (data) => data?.kind === kind && data.id === id) ??
+    newDoc('receipt', { title: extra?.label, data: { ...extra, kind, id } }),
   /** Tills without a series of their own number alike, so the number alone may be another customer's advance. */
-  openAdelanto: (saleId: string, numero: string, extra?: TabData) =>
-    openDocument('adelanto', { saleId, numero }, { title: numero, data: extra }),
+  openAdelanto: (saleId: string, numero: string) =>
+    bringToFront('adelanto', (data) => data?.saleId === saleId && data.numero === numero) ??
+    newDoc('adelanto', { title: numero, data: { saleId, numero } }),
   openCompensacion: (settlementId: string, numero: string) =>
-    openDocument('compensacion', { settlementId }, { title: `Compensación ${numero}`, data: { numero } }),
-  openCierreDetalle: (sessionId: string, extra?: DocumentOptions) =>
-    openDocument('cierre-detalle', { sessionId }, { title: extra?.label, data: extra }),
-  openEntrega: (saleId: string, title: string) => openDocument('entrega-doc', { saleId }, { title }),
+    openDocument('compensacion', 'settlementId', { settlementId, numero }, `Compensación ${numero}`),
+  openCierreDetalle: (sessionId: string, extra?: Extra<'cierre-detalle', 'sessionId'>) =>
+    openDocument('cierre-detalle', 'sessionId', { ...extra, sessionId }, extra?.label),
+  openEntrega: (saleId: string, title: string) => openDocument('entrega-doc', 'saleId', { saleId }, title),
 
-  openDevolucion: (saleId: string, extra?: DocumentOptions) =>
-    openDocument('devolucion', { saleId }, { title: extra?.label || 'Devolución', data: extra }),
+  openDevolucion: (saleId: string, extra?: Extra<'devolucion', 'saleId'>) =>
+    openDocument('devolucion', 'saleId', { ...extra, saleId }, extra?.label || 'Devolución'),
   openDevolucionNueva: () => newDoc('devolucion', { title: 'Nueva devolución', data: { create: true } }),
   openDevolucionHub: () =>
-    bringToFront('devolucion', ({ create, saleId, viewReturn }) => !create && !saleId && !viewReturn) ??
-    newDoc('devolucion'),
-  openDevolucionVer: (returnRow: NonNullable<TabData['viewReturn']>) =>
-    bringToFront('devolucion', ({ viewReturn }) => viewReturn?.returnId === returnRow.returnId) ??
-    newDoc('devolucion', { title: `Devolución ${returnRow.saleNumber}`, data: { viewReturn: returnRow } }),
+    bringToFront('devolucion', (data) => !data?.create && !data?.saleId && !data?.viewReturn) ?? newDoc('devolucion'),
+  /** With the row as `listReturns` gives it, or as far as a sale's receipt knows it. */
+  openDevolucionVer: (shown: ShownReturn & { returnId: string }) =>
+    bringToFront('devolucion', (data) => data?.viewReturn?.returnId === shown.returnId) ??
+    newDoc('devolucion', { title: `Devolución ${shown.saleNumber}`, data: { viewReturn: shown } }),
 
-  openRecepcion: (transferId?: string, extra?: DocumentOptions) =>
+  openRecepcion: (transferId?: string, extra?: Extra<'recepcion', 'transferId'>) =>
     transferId
-      ? openDocument('recepcion', { transferId }, { title: extra?.label || 'Recepción', data: extra })
-      : (bringToFront('recepcion', (data) => !data.transferId) ?? newDoc('recepcion')),
+      ? openDocument('recepcion', 'transferId', { ...extra, transferId }, extra?.label || 'Recepción')
+      : (bringToFront('recepcion', (data) => !data?.transferId) ?? newDoc('recepcion')),
   openRecepcionTransfer: (transferId: string, title: string) =>
-    openDocument('recepcion-transfer', { transferId }, { title }),
+    openDocument('recepcion-transfer', 'transferId', { transferId }, title),
   openRecepcionOrden: (purchaseOrderId: string, title: string) =>
-    openDocument('recepcion-proveedor', { purchaseOrderId }, { title }),
+    openDocument('recepcion-proveedor', 'purchaseOrderId', { purchaseOrderId }, title),
   openRecepcionSinDoc: () => newDoc('recepcion-proveedor', { title: 'Nueva recepción', data: {} }),
   openRecepcionEdit: (purchaseId: string, title?: string) =>
-    openDocument('recepcion-proveedor', { editPurchaseId: purchaseId }, { title }),
+    openDocument('recepcion-proveedor', 'editPurchaseId', { editPurchaseId: purchaseId }, title),
   openRecepcionDraft: (purchaseId: string, title?: string) =>
-    openDocument('recepcion-proveedor', { draftPurchaseId: purchaseId }, { title: title || 'Borrador' }),
+    openDocument('recepcion-proveedor', 'draftPurchaseId', { draftPurchaseId: purchaseId }, title || 'Borrador'),
   openOrdenCompra: (purchaseOrderId: string, title?: string) =>
-    openDocument('orden-compra', { purchaseOrderId }, { title: title || 'Orden' }),
+    openDocument('orden-compra', 'purchaseOrderId', { purchaseOrderId }, title || 'Orden'),
   openFactura: (invoiceId: string, title?: string) =>
-    openDocument('factura', { invoiceId }, { title: title || 'Factura' }),
+    openDocument('factura', 'invoiceId', { invoiceId }, title || 'Factura'),
   openCostoDestino: (landedCostId?: string, title?: string) =>
     landedCostId
-      ? openDocument('costo-nuevo', { landedCostId }, { title: title || 'Costo en destino' })
+      ? openDocument('costo-nuevo', 'landedCostId', { landedCostId }, title || 'Costo en destino')
       : newDoc('costo-nuevo', { title }),
-  openDevolucionProveedor: (supplierReturnId: string, extra?: DocumentOptions) =>
-    openDocument('devolucion-proveedor-doc', { supplierReturnId }, { title: extra?.label, data: extra }),
-  openNotaCreditoProveedor: (supplierId: string, noteKey: string, extra?: DocumentOptions) =>
-    openDocument('nota-credito-proveedor-doc', { noteKey }, { title: extra?.label, data: { ...extra, supplierId } }),
+  openDevolucionProveedor: (supplierReturnId: string, extra?: Extra<'devolucion-proveedor-doc', 'supplierReturnId'>) =>
+    openDocument('devolucion-proveedor-doc', 'supplierReturnId', { ...extra, supplierReturnId }, extra?.label),
+  openNotaCreditoProveedor: (
+    supplierId: string,
+    noteKey: string,
+    extra?: Extra<'nota-credito-proveedor-doc', 'supplierId' | 'noteKey'>,
+  ) => openDocument('nota-credito-proveedor-doc', 'noteKey', { ...extra, supplierId, noteKey }, extra?.label),
 
-  openAjuste: (adjustmentId?: string, extra?: DocumentOptions) =>
+  openAjuste: (adjustmentId?: string, extra?: Extra<'ajuste-doc', 'adjustmentId'>) =>
     adjustmentId
-      ? openDocument('ajuste-doc', { adjustmentId }, { title: extra?.label || 'Ajuste', data: extra })
+      ? openDocument('ajuste-doc', 'adjustmentId', { ...extra, adjustmentId }, extra?.label || 'Ajuste')
       : newDoc('ajuste-doc', { title: extra?.label, data: extra && { ...extra } }),
-  openToma: (takeId: string, extra?: DocumentOptions) =>
-    openDocument('toma-doc', { takeId }, { title: extra?.label, data: extra }),
+  openToma: (takeId: string, extra?: Extra<'toma-doc', 'takeId'>) =>
+    openDocument('toma-doc', 'takeId', { ...extra, takeId }, extra?.label),
 };
 
 const tabsStore = {
@@ -215,16 +212,12 @@ const tabsStore = {
     const tab = tabOf(id);
     if (tab) tab.dirty = dirty;
   },
-  /** Gives the tab another document or another way to show it; with a title it also gets a name of its own. */
-  setTabData(id: string, data: TabData, title?: string) {
+  /** For sales and quotations: unless the document is being changed, nothing is left to lose. */
+  setTabData(id: string, data: TabData['cotizacion'], title?: string) {
     const tab = tabOf(id);
     if (!tab) return;
-    tab.data = data;
-    if (title) {
-      tab.title = title;
-      tab.num = undefined;
-    }
-    if (data.editing !== true) tab.dirty = false;
+    retarget<'cotizacion'>(tab, data, title);
+    if (!data.editing) tab.dirty = false;
   },
   /** For a screen that names its own tab, also after the user has moved on to another one. */
   rename(id: string, title: string) {

@@ -10,10 +10,9 @@ import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
 import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
 import { type Answers, createTestApp, openTestWindow } from '../../stores/testing';
-import type { TabData } from '../../tabs/tab-model';
 import { useTabsStore } from '../../tabs/useTabsStore';
 import { provideSaleTab, type SaleTab } from './sale-tab';
-import { useTabOrder } from './useTabOrder';
+import { type SaleTabData, useTabOrder } from './useTabOrder';
 
 /**
  * A window whose sales reach the real core over a test shop. `worker` stands at the till. One per test
@@ -82,7 +81,7 @@ export async function openSaleWindow(options?: TestShopOptions, answers?: Answer
   }
 
   /** The sale of a new tab, opened for an order or for nothing. */
-  async function openSale(data?: TabData, quote = false): Promise<SaleTab & { tabId: string }> {
+  async function openSale(data?: SaleTabData, quote = false): Promise<SaleTab & { tabId: string }> {
     leaveClosedTabs();
     const tab = tabs.newDoc(quote ? 'cotizacion' : 'venta', { data });
     if (!tab) throw new Error('No free tab.');

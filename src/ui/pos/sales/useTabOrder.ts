@@ -8,13 +8,16 @@ import { useOperationMode } from '../../composables/useOperationMode';
 import { useReload } from '../../composables/useReload';
 import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
+import type { TabData } from '../../tabs/tab-data';
 import { TAB_KINDS } from '../../tabs/tab-kinds';
-import type { TabData } from '../../tabs/tab-model';
 import { useTabsStore } from '../../tabs/useTabsStore';
 import { usePriceData } from './price-data';
 import { askSerials } from './quoted-serials';
 import { type Cart, type CartLine, firmaDeCotizacion, type SaleDraft } from './sale-draft';
 import type { SaleTab } from './sale-tab';
+
+/** What the tab of a sale or of a quotation is told. */
+export type SaleTabData = TabData['venta'] & TabData['cotizacion'];
 
 /** The order for which a tab was opened, and what is to become of it. */
 interface TabOrder {
@@ -33,8 +36,8 @@ const TASK_NAMES: Readonly<Record<TabOrder['task'], string>> = {
 /** With nothing left in the cart, these can only be begun anew. */
 const STARTS_OVER: ReadonlySet<TabOrder['task']> = new Set(['editHeldSale', 'renewQuotation']);
 
-function orderOf(quoteMode: boolean, data: TabData = {}): TabOrder | undefined {
-  const named: [TabOrder['task'], unknown][] = quoteMode
+function orderOf(quoteMode: boolean, data: SaleTabData = {}): TabOrder | undefined {
+  const named: [TabOrder['task'], string | undefined][] = quoteMode
     ? [
         ['editQuotation', data.quotationId],
         ['renewQuotation', data.renewFrom],
@@ -44,7 +47,7 @@ function orderOf(quoteMode: boolean, data: TabData = {}): TabOrder | undefined {
         ['editHeldSale', data.editSaleId],
         ['correctSale', data.corregirSaleId],
       ];
-  for (const [task, id] of named) if (typeof id === 'string' && id) return { task, id };
+  for (const [task, id] of named) if (id) return { task, id };
   return undefined;
 }
 
@@ -66,7 +69,7 @@ const cartLineFrom = (line: OrderLine): CartLine => ({
 const locked = (line: CartLine): CartLine => ({ ...line, priceLocked: true });
 
 /** Fills a tab's draft from the order that it was opened for, and lets go of the tab or the order when that ends. */
-export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: () => TabData | undefined) {
+export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: () => SaleTabData | undefined) {
   const pos = usePos();
   const tabs = useTabsStore();
   const { productsById, reload: readCatalogue } = useCatalogue();
@@ -195,7 +198,7 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
       const methods = new Set(receipt.payments.map(({ methodCode }) => methodCode));
       const correccion = {
         saleId: id,
-        label: typeof label === 'string' && label ? label : receipt.number || 'la venta',
+        label: label || receipt.number || 'la venta',
         originales: sold.map(({ line, saleLineIndex, quantity }) => ({
           saleLineIndex,
           productId: line.productId,

@@ -1,25 +1,10 @@
 import { RETURN_REASONS } from '../../../../core/domain/documents/sale-returns';
 import type { ReceiptFiscal } from '../../../../core/types/fiscal';
 import type { PurchaseStatus } from '../../../../core/types/purchases';
-import type { ReceiptKind, SaleReceipt } from '../../../../core/types/receipts';
+import type { SaleReceipt } from '../../../../core/types/receipts';
 import type { SaleStatus } from '../../../../core/types/sales';
 import type { TransferStatus } from '../../../../core/types/transfers';
 import { returnable } from './receipt-rules';
-
-/** What the opening screen knows already. It shows until the document itself has been read. */
-export interface ReceiptTabData {
-  id: string;
-  kind: ReceiptKind;
-  /** "Recibo V-01-000034". */
-  label?: string;
-  date?: string;
-  party?: string;
-  partyHeader?: string;
-  statusLabel?: string;
-  chip?: string;
-  /** The product for which the document was opened. */
-  highlightSku?: string;
-}
 
 interface StatusLook {
   chip: string;

@@ -4,9 +4,9 @@ import type { Area } from '../../../../core/types/areas';
 import type { ReceiptDetail, ReceiptKind } from '../../../../core/types/receipts';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
+import type { TabData } from '../../../tabs/tab-data';
 import { useOwnTab } from '../../../tabs/useOwnTab';
 import { comprobanteDe } from './receipt-paper';
-import type { ReceiptTabData } from './receipt-texts';
 
 const SHOWN: Readonly<Record<ReceiptKind, readonly Area[]>> = {
   venta: ['sale', 'sale_return', 'transfer'],
@@ -14,7 +14,7 @@ const SHOWN: Readonly<Record<ReceiptKind, readonly Area[]>> = {
 };
 
 /** The document of a receipt's tab, always as it stands. */
-export function useReceipt({ kind, id, label }: ReceiptTabData) {
+export function useReceipt({ kind, id, label }: TabData['receipt']) {
   const pos = usePos();
   const tab = useOwnTab();
   const receipt = shallowRef<ReceiptDetail | null>(null);

@@ -1,0 +1,104 @@
+import type { CashSessionReadModel } from '../../core/types/cash';
+import type { MasterCard } from '../../core/types/master-cards';
+import type { ReceiptKind } from '../../core/types/receipts';
+import type { ShownReturn } from '../pos/documents/returns/return-texts';
+import type { TabKind } from './tab-kinds';
+
+/** The tab's title, where the opener knows the document's name. */
+interface Named {
+  label?: string;
+}
+
+/** One unit, lot, cost layer or product whose history is asked for. */
+export interface HistoryRef {
+  serialNumber?: string;
+  lotCode?: string;
+  layerId?: string;
+  productId?: string;
+  productName?: string;
+}
+
+/**
+ * What each kind of tab is told: the record that it shows, by which the strip finds it again, and how its opener wants
+ * it shown. A kind that isn't here is told nothing. A screen takes its own as a prop:
+ *
+ * ```ts
+ * const props = defineProps<{ data?: TabData['orden-compra'] }>();
+ * ```
+ *
+ * The opener of a document stands in `useTabsStore`, beside the others.
+ */
+export interface TabData {
+  // Counter
+  /** The order to charge, to change or to correct; none for a new sale. */
+  venta: Named & { fromQuotationId?: string; editSaleId?: string; corregirSaleId?: string };
+  /** A saved one is a document, unless it is being changed; `renewFrom` fills a new one. */
+  cotizacion: { quotationId?: string; editing?: boolean; recienGuardada?: boolean; renewFrom?: string };
+  separadas: { productId?: string; productName?: string; saleIds?: string[] };
+  adelanto: { saleId: string; numero: string };
+  'entrega-doc': { saleId: string };
+  /** Beside its identity what the opener knows already: it shows until the document itself has been read. */
+  receipt: Named & {
+    id: string;
+    kind: ReceiptKind;
+    date?: string;
+    party?: string;
+    partyHeader?: string;
+    statusLabel?: string;
+    chip?: string;
+    /** The product for which the document was opened. */
+    highlightSku?: string;
+  };
+  /** A new one, one of that sale, or one to read; without any of them the list. */
+  devolucion: Named & { create?: boolean; saleId?: string; viewReturn?: ShownReturn };
+  'cliente-editor': { customerId?: string };
+  'cierre-detalle': Named & { sessionId: string; session?: CashSessionReadModel };
+
+  // Catalogue and prices
+  producto: { productId?: string; masterCard?: MasterCard; duplicarDe?: string };
+  'promocion-editor': { promotionId?: string; clonarDe?: string };
+
+  // Inventory
+  /** Of one product alone. */
+  series: { productId?: string };
+  'historia-unidad': HistoryRef;
+  stock: {
+    productId: string;
+    name?: string;
+    sku?: string;
+    /** Shown until the stock has been read. */
+    quantity?: number;
+    /** The form to open at once. */
+    mode?: 'entry' | 'exit';
+  };
+  kardex: { productId?: string; name?: string; sku?: string; valued?: boolean; highlightSource?: string };
+  /** A new sheet of the take, or a stored adjustment. */
+  'ajuste-doc': Named & { adjustmentId?: string; takeId?: string };
+  'toma-doc': Named & { takeId: string };
+  'recepcion-transfer': { transferId: string };
+  'capacidades-tienda': { siteId?: string };
+
+  // Purchasing
+  reabastecimiento: { productId?: string; locationId?: string };
+  'orden-compra': { purchaseOrderId?: string };
+  recepcion: Named & { transferId?: string };
+  /** Of an order, of a stored reception to correct, or of a draft to go on with. */
+  'recepcion-proveedor': { purchaseOrderId?: string; editPurchaseId?: string; draftPurchaseId?: string };
+  'compra-rapida': { locationId?: string };
+  factura: { invoiceId?: string };
+  'costo-nuevo': { landedCostId?: string };
+  'devolucion-proveedor-doc': Named & { supplierReturnId: string; numero?: string };
+  'proveedor-editor': { supplierId?: string };
+
+  // Accounts
+  'estado-cuenta': { customerId: string };
+  'estado-cuenta-proveedor': { supplierId: string };
+  'nota-credito-proveedor-doc': Named & { supplierId: string; noteKey: string; numero?: string };
+  compensacion: { settlementId: string; numero?: string };
+
+  // Reports
+  costos: { productId?: string };
+}
+
+/** What a tab of that kind is told. */
+export type DataOf<Kind extends TabKind> = Kind extends keyof TabData ? TabData[Kind] : undefined;
