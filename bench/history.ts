@@ -8,7 +8,7 @@ import type { CoreContext } from '../src/core/types/context';
 import type { ProductReadModel } from '../src/core/types/products';
 import type { SaleLineInput, SaleReadModel } from '../src/core/types/sales';
 import { recordCustomerPayment } from '../src/core/use-cases/accounts/receivables';
-import { sessionBreakdown } from '../src/core/use-cases/cash/cash-ledger';
+import { sessionFigures } from '../src/core/use-cases/cash/cash-ledger';
 import { closeCashSession, openCashSession } from '../src/core/use-cases/cash/cash-sessions';
 import { createCategory } from '../src/core/use-cases/catalogue/categories';
 import { createProduct } from '../src/core/use-cases/catalogue/products';
@@ -318,7 +318,8 @@ class Shop {
   /** Now and then a coin is missing. */
   private async countDrawer({ core, id }: Till, session: CashSessionReadModel) {
     const config = await core.tenantConfigStore.getByTenantId(TENANT_ID);
-    const expected = expectedCash(await sessionBreakdown(core, session, config?.paymentMethods ?? []));
+    const { breakdown } = await sessionFigures(core, session, config?.paymentMethods ?? []);
+    const expected = expectedCash(breakdown);
     const countedAmount = this.chance.happens(0.2) ? expected - 1 : expected;
     await closeCashSession(core, { actor: CASHIER, ...id, sessionId: session.sessionId, countedAmount });
   }

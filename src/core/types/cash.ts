@@ -29,6 +29,8 @@ export interface CashSessionReadModel {
   difference?: number;
   breakdown?: CashMethodBreakdown[];
   closedBy?: string;
+  /** Its sales that were void at the close; absent on sessions closed before this was kept. */
+  voidedSaleIds?: string[];
 }
 
 /** The money of one method in one session. */

@@ -27,7 +27,12 @@ export interface SaleEvents {
     deliveredAt: string;
   };
   /** By the event's actor, at its time. */
-  SaleVoided: { saleId: string; reason: string };
+  SaleVoided: {
+    saleId: string;
+    reason: string;
+    /** How many payments the sale had; older events don't tell. */
+    payments?: number;
+  };
   SalePaymentMethodCorrected: { saleId: string; payments: SalePayment[] };
   SaleInvoiced: { saleId: string; fiscal: FiscalDocument };
   SaleAdvanceInvoiced: { saleId: string; advanceId: string; fiscal: FiscalDocument; advances: SaleAdvance[] };

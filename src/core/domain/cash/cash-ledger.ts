@@ -20,15 +20,22 @@ export interface SessionRecords {
   returns?: readonly SaleReturnReadModel[];
 }
 
+/** What was counted and signed at a close stays: a sale voided later is void only for the shifts that are still open. */
+export const isVoidIn = (
+  { closedAt, voidedSaleIds }: Pick<CashSessionReadModel, 'closedAt' | 'voidedSaleIds'>,
+  { saleId, status, voided }: Pick<SaleReadModel, 'saleId' | 'status' | 'voided'>,
+) =>
+  voidedSaleIds ? voidedSaleIds.includes(saleId) : status === 'voided' && !(closedAt && voided && voided.at > closedAt);
+
 /** Every movement of a session's money, oldest first. `names` are those of its customers and suppliers, by id. */
 export function buildCashSessionLedger(
-  session: Pick<CashSessionReadModel, 'sessionId' | 'terminalId'>,
+  session: Pick<CashSessionReadModel, 'sessionId' | 'terminalId' | 'closedAt' | 'voidedSaleIds'>,
   { sales = [], movements = [], collections = [], supplierPayments = [], returns = [] }: SessionRecords,
   names: ReadonlyMap<string, string> = new Map(),
 ): CashLedgerEntry[] {
   const ownReturns = returns.filter(({ terminalId }) => terminalId === session.terminalId);
   return [
-    ...sales.flatMap((sale) => saleRows(sale, session.sessionId)),
+    ...sales.flatMap((sale) => saleRows(sale, session)),
     ...collections.map((payment) => collectionRow(payment, names)),
     ...supplierPayments.map((payment) => supplierPaymentRow(payment, names)),
     ...returns.filter((made) => refundsOf(made).length > 0).map((made) => returnRow(made, !ownReturns.includes(made))),
@@ -49,9 +56,13 @@ function methodsOf(payments: readonly SalePayment[]) {
  * One row for each advance, one for the rest of the sale's payments. Every payment stands in exactly one of them; an
  * advance without a payment of its own would be money counted twice, so it has no row.
  */
-function saleRows(sale: SaleReadModel, sessionId: string): CashLedgerEntry[] {
+function saleRows(
+  sale: SaleReadModel,
+  session: Pick<CashSessionReadModel, 'sessionId' | 'closedAt' | 'voidedSaleIds'>,
+): CashLedgerEntry[] {
+  const { sessionId } = session;
   const { saleId, documentNumber, cashierId } = sale;
-  const voided = sale.status === 'voided' && { voided: true };
+  const voided = isVoidIn(session, sale) && { voided: true };
   const payments = sale.payments.filter((payment) => payment.sessionId === sessionId);
   const rows: CashLedgerEntry[] = [];
   for (const advance of advancesOf(sale, sessionId)) {

@@ -1,15 +1,16 @@
-import type { CashSessionReadModel, MethodAmount, VentasDelDia } from '../../types/cash';
+import type { CashSessionReadModel, VentasDelDia } from '../../types/cash';
 import type { SaleReturnReadModel } from '../../types/returns';
 import type { PaymentMethod } from '../../types/tenant-config';
 import { refundsOf } from '../documents/sale-returns';
 import { STORE_CREDIT_METHOD } from '../documents/store-credit';
 import { roundMoney } from '../rounding';
 
-/** Adds up the shifts of a day. `returns` are the day's. */
+/** Adds up the shifts of a day. `returns` are the day's; `paidByCredit`: what sales took in store credit, by their id. */
 export function summarizeVentasDelDia(
   turnos: VentasDelDia['turnos'],
   methods: readonly PaymentMethod[],
   returns: readonly SaleReturnReadModel[],
+  paidByCredit: ReadonlyMap<string, number>,
 ): VentasDelDia {
   const sums = new Map<string, number>();
   for (const { methodCode, amount } of turnos.flatMap(({ porMetodo }) => porMetodo)) {
@@ -20,7 +21,7 @@ export function summarizeVentasDelDia(
   const metodos = [...labelled, ...removed.map((code) => ({ code, label: labelAtClose(code, turnos) }))];
 
   const total = sumOf(turnos.map((turno) => turno.total));
-  const devoluciones = sumOf(returns.flatMap(handedOut).map(({ amount }) => amount));
+  const devoluciones = sumOf(returns.map((made) => handedOut(made, paidByCredit)));
   return {
     metodos,
     turnos,
@@ -37,6 +38,13 @@ const sumOf = (amounts: readonly number[]) => roundMoney(amounts.reduce((sum, am
 const labelAtClose = (code: string, turnos: readonly { session: CashSessionReadModel }[]) =>
   turnos.flatMap(({ session }) => session.breakdown ?? []).find(({ methodCode }) => methodCode === code)?.label ?? code;
 
-/** Credit that a correction turned at once into the new sale never left the shop, nor does that sale count it as taken. */
-const handedOut = (made: SaleReturnReadModel): MethodAmount[] =>
-  refundsOf(made).filter(({ methodCode }) => !(made.aplicadoAVenta && methodCode === STORE_CREDIT_METHOD));
+/**
+ * Credit that a correction turned at once into the new sale never left the shop, nor does that sale count it as taken.
+ * What the customer kept of it did.
+ */
+function handedOut(made: SaleReturnReadModel, paidByCredit: ReadonlyMap<string, number>) {
+  const refunds = refundsOf(made);
+  const kept = refunds.find(({ methodCode }) => methodCode === STORE_CREDIT_METHOD)?.amount ?? 0;
+  const spentAtOnce = made.aplicadoAVenta ? Math.min(kept, paidByCredit.get(made.aplicadoAVenta) ?? 0) : 0;
+  return roundMoney(sumOf(refunds.map(({ amount }) => amount)) - spentAtOnce);
+}

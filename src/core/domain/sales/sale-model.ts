@@ -105,6 +105,15 @@ export const paymentParts = <Part extends Pick<PaymentPart, 'methodCode' | 'amou
   payment: Part & { splits?: Part[] },
 ): Part[] => (payment.splits?.length ? payment.splits : [payment]);
 
+/** The money of one method in these payments. */
+export const paidBy = (methodCode: string, payments: readonly SalePayment[]) =>
+  roundMoney(
+    payments
+      .flatMap((payment) => paymentParts(payment))
+      .filter((part) => part.methodCode === methodCode)
+      .reduce((sum, { amount }) => sum + amount, 0),
+  );
+
 export const paidSoFar = (sale: Pick<SaleReadModel, 'payments'>) =>
   roundMoney(sale.payments.reduce((sum, payment) => sum + payment.amount, 0));
 

@@ -1,6 +1,6 @@
 import { countsBlind } from '../../domain/cash/blind-count';
 import { buildCashMethodBreakdown, expectedCash } from '../../domain/cash/cash-breakdown';
-import { buildCashSessionLedger } from '../../domain/cash/cash-ledger';
+import { buildCashSessionLedger, isVoidIn } from '../../domain/cash/cash-ledger';
 import { hasShiftBalance } from '../../domain/cash/cash-sessions';
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole, roleAtLeast } from '../../domain/roles';
@@ -29,15 +29,18 @@ async function sessionRecords(core: CoreContext, session: CashSessionReadModel) 
   return { sales, movements, collections, supplierPayments, returns };
 }
 
-/** What a session should hold now by method; at its close also what was counted. */
-export async function sessionBreakdown(
+/** What a session should hold now by method, at its close also what was counted, and which of its sales don't count. */
+export async function sessionFigures(
   core: CoreContext,
   session: CashSessionReadModel,
   methods: readonly PaymentMethod[],
   counted?: readonly MethodAmount[],
 ) {
-  const ledger = buildCashSessionLedger(session, await sessionRecords(core, session));
-  return buildCashMethodBreakdown(session, methods, ledger, counted);
+  const records = await sessionRecords(core, session);
+  return {
+    breakdown: buildCashMethodBreakdown(session, methods, buildCashSessionLedger(session, records), counted),
+    voidedSaleIds: records.sales.filter((sale) => isVoidIn(session, sale)).map(({ saleId }) => saleId),
+  };
 }
 
 /** The session's rows as people read them, with the names of its customers and suppliers. */
@@ -69,7 +72,7 @@ export async function currentMethodBalance(
   methodCode: string,
   methods: readonly PaymentMethod[],
 ) {
-  const breakdown = await sessionBreakdown(core, session, methods);
+  const { breakdown } = await sessionFigures(core, session, methods);
   return breakdown.find((row) => row.methodCode === methodCode)?.expectedAmount ?? 0;
 }
 

@@ -11,6 +11,7 @@ import type { PaymentMethod } from '../../types/tenant-config';
 import { getCashSessionLedger, listOpenCashSessionsOverview } from './cash-ledger';
 import { addCashMovement } from './cash-movements';
 import { closeCashSession, openCashSession } from './cash-sessions';
+import { getVentasDelDia } from './ventas-del-dia';
 
 let shop: TestShop;
 let session: CashSessionReadModel;
@@ -187,6 +188,35 @@ describe('the close', () => {
       { notificationId: `cash:${session.sessionId}`, title: 'Faltante en caja', severity: 'warn' },
     ]);
     await expect(close(305)).rejects.toMatchObject({ code: 'cash_session_closed' });
+  });
+
+  it('stays as it was counted and signed, whatever is voided later', async () => {
+    const sale = (saleId: string, more = {}) =>
+      aSale(saleId, { createdAt: shop.clock.nowISO(), payments: [payment('cash', 50)], ...more });
+    const voided = (at: string) =>
+      ({ status: 'voided', voided: { reason: 'Se equivocó', by: 'supervisor', at } }) as const;
+    const mistake = sale('mistake', voided(shop.clock.nowISO()));
+    for (const each of [sale('kept'), sale('far'), mistake]) await shop.readModelStore.saveSale(each);
+    const closed = await close(200);
+    expect(closed).toMatchObject({ expectedAmount: 200, voidedSaleIds: ['mistake'] });
+
+    // One voided the next day, one before the close at a till whose word came after it.
+    await shop.readModelStore.saveSale({ ...sale('kept'), ...voided('2099-01-01T00:00:00.000Z') });
+    await shop.readModelStore.saveSale({ ...sale('far'), ...voided(closed.openedAt) });
+    const ledger = await getCashSessionLedger(shop, { ...cashier(), sessionId: session.sessionId });
+    expect(ledger.filter((row) => row.voided).map(({ link }) => link?.id)).toEqual(['mistake']);
+    expect(buildCashMethodBreakdown(closed, DEFAULT_PAYMENT_METHODS, ledger)[0]?.expectedAmount).toBe(200);
+    const day = { from: closed.openedAt, to: shop.clock.nowISO() };
+    expect(await getVentasDelDia(shop, { ...shop.as('supervisor'), ...day })).toMatchObject({
+      total: 100,
+      turnos: [{ ventas: 2 }],
+    });
+
+    // Shifts closed before the list was kept go by the time.
+    const { voidedSaleIds, ...older } = closed;
+    await shop.readModelStore.saveCashSession(older);
+    const rows = await getCashSessionLedger(shop, { ...cashier(), sessionId: session.sessionId });
+    expect(rows.filter((row) => row.voided)).toHaveLength(2);
   });
 
   it('is for the one who opened it, or a supervisor', async () => {

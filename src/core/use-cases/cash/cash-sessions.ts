@@ -14,7 +14,7 @@ import type { CoreContext } from '../../types/context';
 import { newEvent, record, runCommand } from '../frame';
 import { raiseNotification } from '../notifications';
 import { storedConfig } from '../settings/tenant-config';
-import { ownCashSession, sessionBreakdown } from './cash-ledger';
+import { ownCashSession, sessionFigures } from './cash-ledger';
 
 /** Other terminals take the time of an opening or a close from its event. */
 const sessionEvent = <Payload extends { sessionId: string }>(
@@ -79,7 +79,7 @@ export function closeCashSession(core: CoreContext, command: CloseCashSessionCom
     if (session.cashierId !== userId) requireMinimumRole(actor, 'supervisor');
 
     const countedAmounts = declaredAmounts(paymentMethods, command.countedAmount, command.countedAmounts, 'arqueo');
-    const breakdown = await sessionBreakdown(core, session, paymentMethods, countedAmounts);
+    const { breakdown, voidedSaleIds } = await sessionFigures(core, session, paymentMethods, countedAmounts);
     const closedAt = core.clock.nowISO();
     const closed: CashSessionReadModel = {
       ...closeCashSessionModel(
@@ -91,6 +91,7 @@ export function closeCashSession(core: CoreContext, command: CloseCashSessionCom
       ),
       countedAmounts,
       closedBy: userId,
+      voidedSaleIds,
     };
     const { expectedAmount, countedAmount, difference = 0 } = closed;
     const event = sessionEvent(core, command, 'CashSessionClosed', closedAt, {
@@ -100,6 +101,7 @@ export function closeCashSession(core: CoreContext, command: CloseCashSessionCom
       countedAmounts,
       difference,
       breakdown,
+      voidedSaleIds,
     });
     await record(core, [event], () => core.readModelStore.saveCashSession(closed));
     const notice = buildCashDiscrepancyNotification(tenantId, { ...session, difference }, closedAt);

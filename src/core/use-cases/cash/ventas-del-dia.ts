@@ -1,11 +1,14 @@
 import { buildCashMethodBreakdown } from '../../domain/cash/cash-breakdown';
-import { buildCashSessionLedger } from '../../domain/cash/cash-ledger';
+import { buildCashSessionLedger, isVoidIn } from '../../domain/cash/cash-ledger';
 import { summarizeVentasDelDia } from '../../domain/cash/ventas-del-dia';
+import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundMoney } from '../../domain/rounding';
+import { paidBy } from '../../domain/sales/sale-model';
 import type { Actor } from '../../types/actor';
 import type { CashSessionReadModel, VentasDelDia } from '../../types/cash';
 import type { CoreContext } from '../../types/context';
+import type { SaleReturnReadModel } from '../../types/returns';
 import type { PaymentMethod } from '../../types/tenant-config';
 
 /** What the shifts opened from `from` on and before `to` sold, by method. */
@@ -23,7 +26,23 @@ export async function getVentasDelDia(
   const methods = config?.paymentMethods ?? [];
   const opened = sessions.filter(({ openedAt }) => openedAt >= from && openedAt < to);
   const turnos = await Promise.all(opened.map((session) => salesOfShift(core, session, methods)));
-  return summarizeVentasDelDia(turnos, methods, returns);
+  return summarizeVentasDelDia(turnos, methods, returns, await creditOfCorrections(core, returns, sessions));
+}
+
+/** What the sales made by corrections took of the credit; one that its shift counts as void gave it back. */
+async function creditOfCorrections(
+  core: CoreContext,
+  returns: readonly SaleReturnReadModel[],
+  sessions: readonly CashSessionReadModel[],
+) {
+  const saleIds = new Set(returns.flatMap(({ aplicadoAVenta }) => aplicadoAVenta ?? []));
+  const paid = new Map<string, number>();
+  for (const saleId of saleIds) {
+    const sale = await core.readModelStore.getSaleById(saleId);
+    const shift = sessions.find(({ sessionId }) => sale?.payments.some((payment) => payment.sessionId === sessionId));
+    if (sale && !isVoidIn(shift ?? {}, sale)) paid.set(saleId, paidBy(STORE_CREDIT_METHOD, sale.payments));
+  }
+  return paid;
 }
 
 async function salesOfShift(core: CoreContext, session: CashSessionReadModel, methods: readonly PaymentMethod[]) {
@@ -37,6 +56,6 @@ async function salesOfShift(core: CoreContext, session: CashSessionReadModel, me
     session,
     porMetodo,
     total: roundMoney(porMetodo.reduce((sum, { amount }) => sum + amount, 0)),
-    ventas: sales.filter(({ status }) => status !== 'voided').length,
+    ventas: sales.filter((sale) => !isVoidIn(session, sale)).length,
   };
 }

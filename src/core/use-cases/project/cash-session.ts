@@ -51,7 +51,7 @@ const movementAdded: Projector = async (store, { tenantId, eventId, terminalId, 
 
 type Closing = Pick<
   CashSessionReadModel,
-  'expectedAmount' | 'countedAmount' | 'countedAmounts' | 'difference' | 'breakdown'
+  'expectedAmount' | 'countedAmount' | 'countedAmounts' | 'difference' | 'breakdown' | 'voidedSaleIds'
 >;
 
 export const cashSession: Projection = {
@@ -60,16 +60,20 @@ export const cashSession: Projection = {
   CashSessionClosed: changes<CashSessionReadModel, Closing>(
     shelf,
     { expectedAmount: 'number', countedAmount: 'number', breakdown: 'records' },
-    (known, { expectedAmount, countedAmount, countedAmounts, difference, breakdown }, { deviceTs, actorId }) => ({
-      ...known,
-      status: 'closed',
-      closedAt: deviceTs,
-      expectedAmount,
-      countedAmount,
-      countedAmounts,
-      difference,
-      breakdown,
-      closedBy: actorId,
-    }),
+    (known, closing, { deviceTs, actorId }) => {
+      const { expectedAmount, countedAmount, countedAmounts, difference, breakdown, voidedSaleIds } = closing;
+      return {
+        ...known,
+        status: 'closed',
+        closedAt: deviceTs,
+        expectedAmount,
+        countedAmount,
+        countedAmounts,
+        difference,
+        breakdown,
+        closedBy: actorId,
+        ...(voidedSaleIds && { voidedSaleIds }),
+      };
+    },
   ),
 };

@@ -122,11 +122,12 @@ export const sale: Projection = {
       costOfGoodsSold,
     }),
   ),
-  SaleVoided: sold<'SaleVoided'>({ reason: 'text' }, (known, { reason }, { actorId: by, at }) => ({
-    ...known,
-    status: 'voided',
-    voided: { reason, by, at },
-  })),
+  SaleVoided: sold<'SaleVoided'>({ reason: 'text' }, (known, { reason, payments }, { actorId: by, at }) =>
+    // Paid meanwhile at a till that the voiding one hadn't heard from: the money and the goods have changed hands.
+    payments !== undefined && known.payments.length > payments
+      ? null
+      : { ...known, status: 'voided', voided: { reason, by, at } },
+  ),
   SalePaymentMethodCorrected: sold<'SalePaymentMethodCorrected'>({ payments: 'records' }, (known, { payments }) => ({
     ...known,
     payments: keepPayments(known.payments, payments),

@@ -7,7 +7,7 @@ import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { roundMoney } from '../../domain/rounding';
 import { DEFAULT_LAYAWAY_DAYS } from '../../domain/sales/commitments';
 import { assertSitesExist } from '../../domain/sales/line-transfers';
-import { addPaymentToSaleModel, paymentParts } from '../../domain/sales/sale-model';
+import { addPaymentToSaleModel, paidBy } from '../../domain/sales/sale-model';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
 import type { CoreContext } from '../../types/context';
 import type { AddPaymentCommand } from '../../types/sale-commands';
@@ -98,16 +98,9 @@ async function openTill(core: CoreContext, { actor, terminalId }: AddPaymentComm
   return session.sessionId;
 }
 
-const amountBy = (methodCode: string, payment: SalePayment) =>
-  roundMoney(
-    paymentParts(payment)
-      .filter((part) => part.methodCode === methodCode)
-      .reduce((sum, { amount }) => sum + amount, 0),
-  );
-
 /** Money that the shop owed the customer, or whoever presents a voucher. */
 async function storeCreditSpent(core: CoreContext, sale: SaleReadModel, payment: SalePayment) {
-  const amount = amountBy(STORE_CREDIT_METHOD, payment);
+  const amount = paidBy(STORE_CREDIT_METHOD, [payment]);
   if (amount <= 0) return undefined;
   const voucherCode = payment.storeCreditVoucher;
   const ownerId = voucherCode || sale.customerId;
@@ -123,13 +116,13 @@ async function storeCreditSpent(core: CoreContext, sale: SaleReadModel, payment:
 
 /** Whether the payment states what the buyer deposits at the Banco de la Nación: the whole of it, once. */
 function depositsDetraction({ detraction, payments }: SaleReadModel, payment: SalePayment) {
-  const amount = amountBy(DETRACTION_METHOD, payment);
+  const amount = paidBy(DETRACTION_METHOD, [payment]);
   if (amount <= 0) return false;
   if (!detraction) throw new DomainError('Esta venta no tiene detracción.');
   if (Math.abs(amount - detraction.monto) > 0.009) {
     throw new DomainError(`La detracción de esta factura es S/ ${detraction.monto.toFixed(2)}.`);
   }
-  if (payments.some((earlier) => amountBy(DETRACTION_METHOD, earlier) > 0)) {
+  if (paidBy(DETRACTION_METHOD, payments) > 0) {
     throw new DomainError('La detracción de esta factura ya está registrada.');
   }
   return true;

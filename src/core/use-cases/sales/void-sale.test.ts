@@ -69,6 +69,11 @@ describe('voiding a sale', () => {
     expect((await discard(mine.saleId, seller)).status).toBe('voided');
     const paid = await sell(shop, [units('cola', 1)]);
     await refused(paid.saleId, 'Se necesita un supervisor', shop.as('cashier'));
+    await shop.configure({ paymentPolicy: 'partial_allowed' });
+    const layaway = await createSale(shop, cart(shop, [units('cola', 2)]));
+    await addPaymentToSale(shop, cash(shop, layaway.saleId, 5));
+    await refused(layaway.saleId, 'Se necesita un supervisor', shop.as('cashier'));
+    expect((await discard(layaway.saleId)).status).toBe('voided');
     await expect(discard(paid.saleId, shop.as('supervisor'), ' ')).rejects.toThrow('Anular exige un motivo.');
   });
 

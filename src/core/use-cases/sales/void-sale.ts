@@ -23,12 +23,13 @@ export function voidSale(core: CoreContext, command: VoidSaleCommand): Promise<S
     const store = core.readModelStore;
     if (!reason.trim()) throw new DomainError('Anular exige un motivo.');
     const sale = await findSale(core, actor, saleId);
-    // Whoever may sell may drop what they began.
-    if (sale.status === 'open' && sale.cashierId === actor.userId) requireSell(actor, 'discard own open sale');
+    // Whoever may sell may drop what they began, until somebody has paid on it.
+    const isOwnCart = sale.status === 'open' && sale.payments.length === 0 && sale.cashierId === actor.userId;
+    if (isOwnCart) requireSell(actor, 'discard own open sale');
     else requireMinimumRole(actor, 'supervisor', 'void sale');
     await assertVoidable(core, sale);
 
-    const event = saleEvent(core, command, saleId, 'SaleVoided', { saleId, reason });
+    const event = saleEvent(core, command, saleId, 'SaleVoided', { saleId, reason, payments: sale.payments.length });
     const at = event.deviceTs;
     const voided: SaleReadModel = { ...voidSaleModel(sale), voided: { reason, by: actor.userId, at } };
     await record(core, [event], async () => {

@@ -134,3 +134,27 @@ it('keeps the money that two tills took for one held sale while offline', async 
     expect(taken.map((sale) => sale.saleId)).toEqual([saleId]);
   }
 });
+
+it.each([
+  ['the charge', [0, 1]],
+  ['the discard', [1, 0]],
+])('a held sale charged at one till and discarded at another stays paid; %s is heard first', async (_, order) => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const { saleId } = await createSale(first, cart(first, [units(productId, 1)], { hold: true }));
+  await exchange(tills);
+  await addPaymentToSale(first, cash(first, saleId, 10));
+  await voidSale(second, { ...second.as('cashier'), saleId, reason: 'Venta en espera descartada' });
+  await exchange(order.flatMap((index) => tills[index] ?? []));
+
+  expect(companyRecords(second)).toEqual(companyRecords(first));
+  const sale = await second.readModelStore.getSaleById(saleId);
+  expect(sale).toMatchObject({ status: 'paid', payments: [{ amount: 10 }] });
+  expect(sale).not.toHaveProperty('voided');
+
+  // A void that knows of the money still holds everywhere.
+  await voidSale(second, { ...second.as('supervisor'), saleId, reason: 'Se equivocó' });
+  await exchange(tills);
+  expect(await first.readModelStore.getSaleById(saleId)).toMatchObject({ status: 'voided' });
+});

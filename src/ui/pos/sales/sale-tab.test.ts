@@ -234,6 +234,9 @@ describe('a held sale', () => {
     expect([sale.frozen, sale.advancePaid, sale.before, sale.total, sale.balance]).toEqual([true, 30, 100, 100, 70]);
     await sale.checkout();
     await sale.onVoid('El cliente se arrepintió');
+    expect(sale.error).toContain('Se necesita un supervisor');
+    worker.role = 'supervisor';
+    await sale.onVoid('El cliente se arrepintió');
     expect(await store.getSaleById(layaway.saleId)).toMatchObject({ status: 'voided' });
     await change(() => store.savePromotion({ ...offer, active: false }));
   });
