@@ -67,7 +67,7 @@ const hold = (
 const openTray = (name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 /** The cells of the tray's only row, as the cashier reads them. */
-const row = async () => (await page.locator('.hist__row:visible td').allInnerTexts()).map((text) => text.split('\n'));
+const row = async () => (await page.locator('tbody > tr:visible > td').allInnerTexts()).map((text) => text.split('\n'));
 const stock = async ({ productId }: ProductReadModel) => {
   const [found] = await ask<{ quantity: number }[]>('listInventory', { productId });
   return found?.quantity;
