@@ -126,6 +126,7 @@ export interface SupplierStatement extends Omit<SupplierApRow, 'overdue'> {
 /** An order that can still take an advance. */
 export interface OpenPurchaseOrder {
   purchaseOrderId: string;
+  supplierId: string;
   internalNumber: string;
   documentNumber?: string;
   createdAt: string;

@@ -29,16 +29,16 @@ export interface PurchaseOrderReadModel {
   closedShort?: { at: string; by: string; reason: string };
 }
 
-/** What of one line is still to come, in base units. */
-export interface OrderPendingLine {
-  productId: string;
-  sku: string;
-  name: string;
+/** What of one line is still to come, in base units; the lines stand in the order's order. */
+export interface OrderPendingLine
+  extends Pick<PurchaseOrderLine, 'productId' | 'sku' | 'name' | 'unitCode' | 'conversionFactor'> {
   ordered: number;
   received: number;
   pending: number;
   /** Per base unit. */
   unitCost: number;
+  /** The same with IGV. */
+  grossUnitCost: number;
 }
 
 export interface OrderPending {
@@ -79,7 +79,16 @@ export interface EndPurchaseOrder extends CommandBase {
   reason: string;
 }
 
-/** An order as the lists show it. */
-export interface PurchaseOrderRow extends PurchaseOrderReadModel {
-  createdByName?: string;
+/** An order without its lines. */
+export interface PurchaseOrderHead extends Omit<PurchaseOrderReadModel, 'items'> {
+  itemCount: number;
 }
+
+/** An order as the lists show it. */
+export interface PurchaseOrderRow extends PurchaseOrderHead {
+  /** What of its goods has come. */
+  received: OrderPending['status'];
+}
+
+/** Which whole orders a screen needs: some by their ids, or all that still expect goods. */
+export type PurchaseOrderFilter = { purchaseOrderIds: string[] } | { underWay: true };

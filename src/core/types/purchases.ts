@@ -192,24 +192,22 @@ export interface AddIncompleteReceiptItem extends CommandBase {
   line: ReceivedLineInput;
 }
 
-/** A receipt as the lists show it. */
-export interface PurchaseListRow
-  extends Pick<
-    PurchaseReadModel,
-    | 'purchaseId'
-    | 'supplierName'
-    | 'documentNumber'
-    | 'internalNumber'
-    | 'status'
-    | 'createdAt'
-    | 'receivedAt'
-    | 'purchaseOrderId'
-    | 'invoiceId'
-  > {
+/** A receipt without its lines: years of whole ones are too much for a list. */
+export interface PurchaseHead extends Omit<PurchaseReadModel, 'items'> {
   itemCount: number;
-  total: number;
-  operatorName?: string;
+  /** Every place in which its goods are stored, in the order of its lines. */
+  locationIds: string[];
+  /** Of a receipt with one line. */
+  onlyItem?: Pick<PurchaseItem, 'quantity' | 'unitCode'>;
 }
 
-/** Which receipts a screen needs, by one of their ties; years of them are too many to read whole. */
-export type PurchaseFilter = { purchaseIds: string[] } | { purchaseOrderIds: string[] } | { productIds: string[] };
+/** A receipt as the lists show it. */
+export interface PurchaseListRow extends PurchaseHead {
+  /** Under which people know the invoice that covers it. */
+  invoiceNumber?: string;
+}
+
+/** Which whole receipts a screen needs, by one of their ties. */
+export type PurchaseFilter = { purchaseIds: string[] } | { purchaseOrderIds: string[] };
+
+export type PurchaseHeadFilter = { productIds: string[] } | { purchaseOrderIds: string[] };

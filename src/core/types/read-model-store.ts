@@ -14,8 +14,8 @@ import type { RevaluationAuditStore } from './ports';
 import type { PriceListReadModel } from './price-lists';
 import type { ProductReadModel } from './products';
 import type { PromotionReadModel } from './promotions';
-import type { PurchaseOrderReadModel } from './purchase-orders';
-import type { PurchaseReadModel } from './purchases';
+import type { PurchaseOrderHead, PurchaseOrderReadModel } from './purchase-orders';
+import type { PurchaseHead, PurchaseHeadFilter, PurchaseReadModel } from './purchases';
 import type { QuotationReadModel } from './quotations';
 import type { ReorderDraftReadModel, ReorderRuleReadModel } from './reorder';
 import type { SaleReturnReadModel } from './returns';
@@ -31,7 +31,7 @@ import type {
   StockQuantity,
 } from './stock';
 import type { StoreRestockClaimReadModel, StoreRestockReferenceReadModel } from './store-restock';
-import type { SupplierInvoiceReadModel } from './supplier-invoices';
+import type { SupplierInvoiceHead, SupplierInvoiceReadModel } from './supplier-invoices';
 import type { SupplierReturnView } from './supplier-returns';
 import type { SupplierReadModel } from './suppliers';
 import type { TransferReadModel } from './transfers';
@@ -393,10 +393,24 @@ export interface FocusedReads {
   /** Newest first, as `listPurchases`. */
   listPurchasesByOrder(tenantId: string, purchaseOrderId: string): Promise<PurchaseReadModel[]>;
   listPurchasesBySupplier(tenantId: string, supplierId: string): Promise<PurchaseReadModel[]>;
-  listPurchasesByProduct(tenantId: string, productId: string): Promise<PurchaseReadModel[]>;
+  listPurchasesByProducts(tenantId: string, productIds: readonly string[]): Promise<PurchaseReadModel[]>;
   listPurchasesByStatus(tenantId: string, statuses: PurchaseReadModel['status'][]): Promise<PurchaseReadModel[]>;
   /** Received and on no invoice. A purchase that came with its document is complete without one. */
   listUnbilledPurchases(tenantId: string): Promise<PurchaseReadModel[]>;
+  /** All, or those with some of these products or for one of these orders; without their lines. */
+  listPurchaseHeads(tenantId: string, filter?: PurchaseHeadFilter): Promise<PurchaseHead[]>;
+  /** The receipt by which goods of a product last came into one of these places. */
+  findLatestArrival(
+    tenantId: string,
+    productId: string,
+    locationIds: readonly string[],
+  ): Promise<PurchaseReadModel | null>;
+  /** Newest first, as `listPurchaseOrders`; all, or those of a supplier. */
+  listPurchaseOrderHeads(tenantId: string, supplierId?: string): Promise<PurchaseOrderHead[]>;
+  /** The orders that still expect goods. */
+  listPurchaseOrdersUnderWay(tenantId: string): Promise<PurchaseOrderReadModel[]>;
+  /** Oldest first, as `listSupplierInvoices`. */
+  listSupplierInvoiceHeads(tenantId: string): Promise<SupplierInvoiceHead[]>;
   /** Live invoices whose difference to the receipts nobody has accepted, oldest first. */
   listUnreviewedInvoiceIds(tenantId: string): Promise<string[]>;
   /** Oldest first, as `listSupplierInvoices`. */

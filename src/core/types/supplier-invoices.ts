@@ -67,6 +67,20 @@ export interface SupplierInvoiceReadModel {
   terminalId: string;
 }
 
+/** An invoice without its lines, as the lists show it. */
+export interface SupplierInvoiceHead extends Omit<SupplierInvoiceReadModel, 'lines'> {
+  itemCount: number;
+}
+
+/** Whether an invoice agrees with what was received. */
+export interface InvoiceMatchRow {
+  invoiceId: string;
+  /** "reviewed": it doesn't, and an administrator accepted that; "pending": nobody has yet. */
+  match: 'no_receipts' | 'matched' | 'pending' | 'reviewed';
+  /** How much more is charged than was received; 0 for an invoice without lines. */
+  variance: number;
+}
+
 export interface CreateSupplierInvoice extends CommandBase {
   supplierId: string;
   /** Absent: a factura. */

@@ -1,3 +1,5 @@
+import type { PurchaseReadModel } from './purchases';
+
 /** What one supplier asks for one product, per base unit, as the receipts tell. */
 export interface SupplierQuote {
   /** Absent for goods received without a named supplier. */
@@ -24,9 +26,11 @@ export interface ProductPriceRow {
   best: SupplierQuote;
 }
 
+/** Some products with all their quotes, or one supplier's own quotes. */
+export type SupplierPricesQuery = { productIds: string[] } | { supplierId: string };
+
 /** One receipt of a product; costs are net of IGV. */
-export interface ProductPurchase {
-  purchaseId: string;
+export interface ProductPurchase extends Pick<PurchaseReadModel, 'purchaseId' | 'status'> {
   documentNumber?: string;
   internalNumber?: string;
   date: string;
@@ -34,6 +38,8 @@ export interface ProductPurchase {
   quantity: number;
   unitCost: number;
   lineTotal: number;
+  /** Of the whole receipt, IGV included. */
+  total: number;
   provisional: boolean;
 }
 

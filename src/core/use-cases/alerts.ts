@@ -5,6 +5,7 @@ import type { Actor } from '../types/actor';
 import type { CoreContext } from '../types/context';
 import type { AlertNotification } from '../types/notifications';
 import { listCustomerAging } from './accounts/receivables';
+import { comparedWith } from './purchasing/invoice-matches';
 import { getReorderSuggestions } from './restock/reorder-suggestions';
 import { summarizeStoreRestock } from './restock/store-restock';
 import { listExpiringLots } from './stock/inventory-views';
@@ -57,15 +58,12 @@ export async function listInvoiceAlerts(core: CoreContext, actor: Actor): Promis
   for (const invoiceId of await store.listUnreviewedInvoiceIds(tenantId)) {
     const invoice = await store.getSupplierInvoiceById(invoiceId);
     if (!invoice) continue;
-    const purchases = await found(invoice.receiptIds, store.getPurchaseById);
-    const orderIds = config?.invoiceMatchThreeWay
-      ? purchases.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? [])
-      : [];
+    const { receipts: purchases, orders } = await comparedWith(core, invoice, config);
     const inputs = {
       ...NOTHING,
       invoices: [invoice],
       purchases,
-      orders: await found(orderIds, store.getPurchaseOrderById),
+      orders,
       taxRegime: config?.taxRegime,
       tolerancePct: config?.invoiceMatchTolerancePct,
       toleranceAmount: config?.invoiceMatchToleranceAmount,

@@ -1,5 +1,8 @@
+import { expectsGoods } from '../../domain/purchasing/purchase-orders';
+import { almacenDeLinea, almacenesDeCompra, arrivalOf, hasArrived, measureOf } from '../../domain/purchasing/purchases';
 import { uncoveredQuantity } from '../../domain/stock/negative-sales';
-import { newestFirst } from '../../domain/text';
+import { compareText, newestFirst } from '../../domain/text';
+import type { PurchaseHeadFilter, PurchaseReadModel } from '../../types/purchases';
 import type { FocusedReads, InventoryRecords, PurchasingRecords, SalesRecords } from '../../types/read-model-store';
 
 type WholeLists = Pick<
@@ -14,6 +17,7 @@ type WholeLists = Pick<
   | 'listCustomerPayments'
   | 'listSupplierPayments'
   | 'listPurchases'
+  | 'listPurchaseOrders'
   | 'listSupplierInvoices'
   | 'listSupplierReturns'
 >;
@@ -144,9 +148,35 @@ export function focusedReads(
 
     listPurchasesByOrder: where(listPurchases, (purchase, orderId) => purchase.purchaseOrderId === orderId),
     listPurchasesBySupplier: where(listPurchases, (purchase, supplierId) => purchase.supplierId === supplierId),
-    listPurchasesByProduct: where(listPurchases, (purchase, productId) =>
-      purchase.items.some((item) => item.productId === productId),
-    ),
+    listPurchasesByProducts: where(listPurchases, hasProducts),
+    listPurchaseHeads: async (tenantId, filter) =>
+      (await listPurchases(tenantId))
+        .filter((purchase) => !filter || matchesHeadFilter(purchase, filter))
+        .map(({ items, ...head }) => ({
+          ...head,
+          itemCount: items.length,
+          locationIds: almacenesDeCompra({ ...head, items }),
+          ...(items.length === 1 && { onlyItem: items.map(measureOf)[0] }),
+        })),
+    findLatestArrival: async (tenantId, productId, locationIds) =>
+      (await listPurchases(tenantId))
+        .filter(hasArrived)
+        .filter((purchase) =>
+          purchase.items.some(
+            (item) => item.productId === productId && locationIds.includes(almacenDeLinea(purchase, item)),
+          ),
+        )
+        .sort((one, other) => compareText(arrivalOf(other), arrivalOf(one)))[0] ?? null,
+    listPurchaseOrderHeads: async (tenantId, supplierId) =>
+      (await lists.listPurchaseOrders(tenantId))
+        .filter((order) => !supplierId || order.supplierId === supplierId)
+        .map(({ items, ...head }) => ({ ...head, itemCount: items.length })),
+    listPurchaseOrdersUnderWay: where(lists.listPurchaseOrders, expectsGoods),
+    listSupplierInvoiceHeads: async (tenantId) =>
+      (await lists.listSupplierInvoices(tenantId)).map(({ lines = [], ...head }) => ({
+        ...head,
+        itemCount: lines.length,
+      })),
     listPurchasesByStatus: where(listPurchases, ({ status }, statuses) => statuses.includes(status)),
     listUnbilledPurchases: where(
       listPurchases,
@@ -163,3 +193,11 @@ export function focusedReads(
     ),
   };
 }
+
+const hasProducts = ({ items }: PurchaseReadModel, productIds: readonly string[]) =>
+  items.some(({ productId }) => productIds.includes(productId));
+
+const matchesHeadFilter = (purchase: PurchaseReadModel, filter: PurchaseHeadFilter) =>
+  'productIds' in filter
+    ? hasProducts(purchase, filter.productIds)
+    : purchase.purchaseOrderId !== undefined && filter.purchaseOrderIds.includes(purchase.purchaseOrderId);

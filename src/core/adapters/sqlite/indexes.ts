@@ -39,6 +39,8 @@ export const STATUS_OF = from('status');
 export const PENDING_APPROVAL = from('pendingApproval');
 /** Events of which it follows whether suppliers' invoices agree with what came. */
 export const ON_PURCHASES = `aggregate_type IN ('purchase', 'purchase_order', 'supplier_invoice', 'tenant')`;
+/** An order that still expects goods. */
+export const ORDER_UNDER_WAY = `${STATUS_OF} IN ('approved', 'partially_received') AND ${from('closedShort')} IS NULL`;
 export const UNBILLED = `${from('invoiceId')} IS NULL AND (${STATUS_OF} IN ('incomplete', 'approved') OR (${STATUS_OF} = 'received' AND ${from('completedAt')} IS NOT NULL))`;
 
 /** Added to the file's own indexes: with them no read on the way of a sale grows with the shop's history. */
@@ -104,6 +106,8 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   quick_purchases_supplier: ['core_purchases', `(tenant_id, ${SUPPLIER_OF}, created_at)`],
   quick_purchases_status: ['core_purchases', `(tenant_id, ${STATUS_OF}, created_at)`],
   quick_purchases_unbilled: ['core_purchases', `(tenant_id, created_at) WHERE ${UNBILLED}`],
+  quick_purchase_orders_under_way: ['core_purchase_orders', `(tenant_id, created_at) WHERE ${ORDER_UNDER_WAY}`],
+  quick_purchase_orders_supplier: ['core_purchase_orders', `(tenant_id, ${SUPPLIER_OF}, created_at)`],
   quick_supplier_invoices_supplier: ['core_supplier_invoices', '(tenant_id, supplier_id, created_at)'],
 
   quick_outbox_pending: ['core_sync_outbox', '(tenant_id, outbox_id) WHERE dequeued_at IS NULL'],

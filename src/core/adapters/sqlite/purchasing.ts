@@ -1,19 +1,34 @@
+import { almacenesDeCompra, measureOf } from '../../domain/purchasing/purchases';
 import { newestFirst } from '../../domain/text';
+import type { PurchaseHead, PurchaseHeadFilter, PurchaseReadModel } from '../../types/purchases';
 import type { FocusedReads, PurchasingRecords } from '../../types/read-model-store';
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
-import { CASH_SESSION_OF, ORDER_OF, PENDING_APPROVAL, STATUS_OF, SUPPLIER_OF, UNBILLED } from './indexes';
+import {
+  CASH_SESSION_OF,
+  ORDER_OF,
+  ORDER_UNDER_WAY,
+  PENDING_APPROVAL,
+  STATUS_OF,
+  SUPPLIER_OF,
+  UNBILLED,
+} from './indexes';
+import { LATEST_ARRIVAL, noteReceivedProducts, RECEIPTS_OF_PRODUCTS } from './received-products';
 import * as tables from './record-tables';
 import { codedRecords, records } from './records';
 import type { Statements } from './statements';
-import { WhereToLook } from './where-to-look';
 
 type PurchasingFocusedReads = Pick<
   FocusedReads,
   | 'listPurchasesByOrder'
   | 'listPurchasesBySupplier'
-  | 'listPurchasesByProduct'
+  | 'listPurchasesByProducts'
   | 'listPurchasesByStatus'
   | 'listUnbilledPurchases'
+  | 'listPurchaseHeads'
+  | 'findLatestArrival'
+  | 'listPurchaseOrderHeads'
+  | 'listPurchaseOrdersUnderWay'
+  | 'listSupplierInvoiceHeads'
   | 'listSupplierInvoicesBySupplier'
   | 'listSupplierPaymentsByCashSession'
   | 'listPendingSupplierPayments'
@@ -40,6 +55,11 @@ export function purchasingRecords(sql: Statements): PurchasingRecords & Purchasi
     savePurchaseOrder: orders.save,
     getPurchaseOrderById: orders.get,
     listPurchaseOrders: orders.list('created_at DESC'),
+    listPurchaseOrderHeads: async (tenantId, supplierId) =>
+      supplierId
+        ? orders.heads('items', `tenant_id = ? AND ${SUPPLIER_OF} = ? ORDER BY created_at DESC`, tenantId, supplierId)
+        : orders.heads('items', 'tenant_id = ? ORDER BY created_at DESC', tenantId),
+    listPurchaseOrdersUnderWay: orders.where(`tenant_id = ? AND ${ORDER_UNDER_WAY} ORDER BY created_at DESC`),
     ...invoices(sql),
     saveSupplierReturn: returns.save,
     getSupplierReturnById: returns.get,
@@ -66,43 +86,32 @@ export function purchasingRecords(sql: Statements): PurchasingRecords & Purchasi
 
 function receipts(sql: Statements) {
   const purchases = records(sql, tables.purchases);
-  const receivedProducts = new WhereToLook(() =>
-    sql.rows(
-      `SELECT json_extract(item.value, '$.productId') AS text, purchase.purchase_id AS recordId
-       FROM core_purchases AS purchase, json_each(purchase.model_json, '$.items') AS item`,
-    ),
-  );
+  const ofProducts = `purchase_id IN (${RECEIPTS_OF_PRODUCTS}) ORDER BY +created_at DESC`;
 
   const operations: Pick<
     PurchasingRecords & FocusedReads,
     | 'savePurchase'
     | 'getPurchaseById'
     | 'listPurchases'
+    | 'listPurchaseHeads'
     | 'listPurchasesByOrder'
     | 'listPurchasesBySupplier'
-    | 'listPurchasesByProduct'
+    | 'listPurchasesByProducts'
     | 'listPurchasesByStatus'
     | 'listUnbilledPurchases'
+    | 'findLatestArrival'
   > = {
     async savePurchase(purchase) {
       await purchases.save(purchase);
-      receivedProducts.note(
-        purchase.items.map((item) => item.productId),
-        purchase.purchaseId,
-      );
+      noteReceivedProducts(sql, purchase.purchaseId);
     },
     getPurchaseById: purchases.get,
     listPurchases: purchases.list('created_at DESC'),
+    listPurchaseHeads: async (tenantId, filter) => receiptHeads(sql, tenantId, filter),
     listPurchasesByOrder: purchases.where(`tenant_id = ? AND ${ORDER_OF} = ? ORDER BY created_at DESC`),
     listPurchasesBySupplier: purchases.where(`tenant_id = ? AND ${SUPPLIER_OF} = ? ORDER BY created_at DESC`),
-    async listPurchasesByProduct(tenantId, productId) {
-      const found = await Promise.all(receivedProducts.recordsWith(productId).map((id) => purchases.get(id)));
-      return found
-        .filter((purchase) => purchase !== null)
-        .filter((purchase) => purchase.tenantId === tenantId)
-        .filter((purchase) => purchase.items.some((item) => item.productId === productId))
-        .sort(newestFirst('createdAt'));
-    },
+    listPurchasesByProducts: async (tenantId, productIds) =>
+      purchases.select(ofProducts, tenantId, JSON.stringify(productIds)),
     listUnbilledPurchases: purchases.where(`tenant_id = ? AND ${UNBILLED} ORDER BY created_at DESC`),
     listPurchasesByStatus: async (tenantId, statuses) =>
       purchases.select(
@@ -110,8 +119,44 @@ function receipts(sql: Statements) {
         tenantId,
         ...statuses,
       ),
+    findLatestArrival: (tenantId, productId, locationIds) =>
+      purchases.first(`purchase_id = (${LATEST_ARRIVAL})`, tenantId, productId, JSON.stringify(locationIds)),
   };
   return operations;
+}
+
+/** SQLite cuts the lines off and keeps what lists say of them. */
+function receiptHeads(sql: Statements, tenantId: string, filter?: PurchaseHeadFilter): PurchaseHead[] {
+  const [conditionAndOrder, ...values] = !filter
+    ? ['tenant_id = ? ORDER BY created_at DESC', tenantId]
+    : 'productIds' in filter
+      ? [
+          `purchase_id IN (${RECEIPTS_OF_PRODUCTS}) ORDER BY +created_at DESC`,
+          tenantId,
+          JSON.stringify(filter.productIds),
+        ]
+      : [
+          `tenant_id = ? AND ${ORDER_OF} IN (SELECT value FROM json_each(?)) ORDER BY +created_at DESC`,
+          tenantId,
+          JSON.stringify(filter.purchaseOrderIds),
+        ];
+  const rows = sql.rows<{ head: string; itemCount: number; onlyItem: string | null; places: string }>(
+    `SELECT json_remove(model_json, '$.items') AS head, json_array_length(model_json, '$.items') AS itemCount,
+       CASE json_array_length(model_json, '$.items') WHEN 1 THEN json_extract(model_json, '$.items[0]') END AS onlyItem,
+       (SELECT json_group_array(DISTINCT value ->> 'locationId') FROM json_each(model_json, '$.items')) AS places
+     FROM core_purchases WHERE ${conditionAndOrder}`,
+    ...values,
+  );
+  return rows.map(({ head, itemCount, onlyItem, places }) => {
+    const record: Omit<PurchaseReadModel, 'items'> = JSON.parse(head);
+    const items = (JSON.parse(places) as (string | null)[]).map((place) => ({ locationId: place ?? undefined }));
+    return {
+      ...record,
+      itemCount,
+      locationIds: almacenesDeCompra({ ...record, items }),
+      ...(onlyItem && { onlyItem: measureOf(JSON.parse(onlyItem)) }),
+    };
+  });
 }
 
 function invoices(sql: Statements) {
@@ -140,6 +185,8 @@ function invoices(sql: Statements) {
     saveIncomingSupplierInvoice: saveBesideTwin,
     getSupplierInvoiceById: stored.get,
     listSupplierInvoices: stored.list('created_at'),
+    listSupplierInvoiceHeads: async (tenantId: string) =>
+      stored.heads('lines', 'tenant_id = ? ORDER BY created_at', tenantId),
     listUnreviewedInvoiceIds: async (tenantId: string) =>
       sql
         .rows<{ invoice_id: string }>(

@@ -31,8 +31,23 @@ export function records<Model extends object>(sql: Statements, table: RecordTabl
   const select = (conditionAndOrder: string, ...values: SqlValue[]) =>
     sql.rows<JsonRow>(`SELECT model_json FROM ${name} WHERE ${conditionAndOrder}`, ...values).map(parse);
 
+  /** As `select`, without the lines that lie in that field: whole documents of years are too much for a list. */
+  const heads = <Lines extends keyof Model & string>(
+    linesIn: Lines,
+    conditionAndOrder: string,
+    ...values: SqlValue[]
+  ) =>
+    sql
+      .rows<{ head: string; itemCount: number | null }>(
+        `SELECT json_remove(model_json, '$.${linesIn}') AS head, json_array_length(model_json, '$.${linesIn}') AS itemCount
+         FROM ${name} WHERE ${conditionAndOrder}`,
+        ...values,
+      )
+      .map(({ head, itemCount }) => ({ ...(JSON.parse(head) as Omit<Model, Lines>), itemCount: itemCount ?? 0 }));
+
   return {
     select,
+    heads,
     /** `select` as an operation: its arguments fill the condition's placeholders. */
     where:
       <Values extends SqlValue[]>(conditionAndOrder: string) =>

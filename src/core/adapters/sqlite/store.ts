@@ -20,6 +20,7 @@ import { inventoryRecords } from './inventory';
 import { migrate } from './migrations';
 import { placeRecords } from './places';
 import { purchasingRecords } from './purchasing';
+import { createReceivedProducts } from './received-products';
 import * as tables from './record-tables';
 import { records } from './records';
 import { salesRecords } from './sales';
@@ -42,6 +43,7 @@ export function createSqliteCoreStore(db: Database): SqliteCoreStore {
   createTables(db);
   migrate(db);
   createIndexes(db);
+  createReceivedProducts(db);
   createQuickIndexes(db);
   return storeOn(db);
 }

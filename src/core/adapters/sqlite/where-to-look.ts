@@ -1,7 +1,7 @@
 /**
  * In which records a text may be found that lies in a list inside them, where no index reaches: a barcode of a
- * presentation, a product on a receipt. Made on first use and told of every save. Entries are never taken out, so
- * neither a rollback nor a wipe can make it wrong; whoever asks looks into the record itself.
+ * presentation. Made on first use and told of every save. Entries are never taken out, so neither a rollback nor a wipe
+ * can make it wrong; whoever asks looks into the record itself.
  */
 export class WhereToLook {
   private places: Map<string, Set<string>> | null = null;

@@ -5,24 +5,27 @@ import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
 import { roundMoney, sumMoney } from '../rounding';
 import { oldestFirst } from '../text';
 
+/* None of it looks at lines. */
+type Order = Omit<PurchaseOrderReadModel, 'items'>;
 type OrderReceipt = Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'totals' | 'invoiceId'>;
+type OrderInvoice = Pick<SupplierInvoiceReadModel, 'invoiceId' | 'status' | 'purchaseOrderId' | 'createdAt'>;
 
 /** Nothing more is expected: it costs what arrived, whatever was agreed. */
-const isComplete = ({ status, closedShort }: PurchaseOrderReadModel) => status === 'received' || Boolean(closedShort);
+const isComplete = ({ status, closedShort }: Order) => status === 'received' || Boolean(closedShort);
 
 /** What one order still costs is unknown while part of its goods is on the way. */
-export const takesAdvances = (order: PurchaseOrderReadModel) =>
+export const takesAdvances = (order: Order) =>
   order.status === 'approved' || (order.status !== 'cancelled' && isComplete(order));
 
 /**
- * A supplier's orders on which money can still be paid, oldest first. What an invoice bills is owed as that invoice;
+ * The orders of a supplier, or of all, on which money can still be paid, oldest first. What an invoice bills is owed as that invoice;
  * the receipts of the orders tell which of their goods those are.
  */
 export function listOpenPurchaseOrders(
-  orders: readonly PurchaseOrderReadModel[],
-  invoices: readonly SupplierInvoiceReadModel[],
+  orders: readonly Order[],
+  invoices: readonly OrderInvoice[],
   payments: readonly SupplierPaymentReadModel[],
-  supplierId: string,
+  ofSupplier: string | undefined,
   receipts: readonly OrderReceipt[],
 ): OpenPurchaseOrder[] {
   const live = invoices.filter(({ status }) => status !== 'cancelled');
@@ -32,10 +35,11 @@ export function listOpenPurchaseOrders(
   const advances = byOrder(payments);
 
   return orders
-    .filter((order) => order.supplierId === supplierId && takesAdvances(order))
-    .filter(({ purchaseOrderId }) => !billedWhole.has(purchaseOrderId))
-    .map((order) => {
-      const { purchaseOrderId, internalNumber, documentNumber, createdAt } = order;
+    .filter((order) => takesAdvances(order) && !billedWhole.has(order.purchaseOrderId))
+    .flatMap((order) => {
+      const { purchaseOrderId, supplierId, internalNumber, documentNumber, createdAt } = order;
+      // Whoever isn't on record has no account to pay on.
+      if (!supplierId || (ofSupplier && supplierId !== ofSupplier)) return [];
       const arrived = arrivals.get(purchaseOrderId) ?? [];
       const paid = advances.get(purchaseOrderId) ?? [];
       const total = isComplete(order) ? sumMoney(arrived.map(({ totals }) => totals.total)) : order.totals.total;
@@ -48,6 +52,7 @@ export function listOpenPurchaseOrders(
       ]);
       return {
         purchaseOrderId,
+        supplierId,
         internalNumber,
         documentNumber,
         createdAt,
@@ -88,8 +93,8 @@ function byOrder<Item extends { purchaseOrderId?: string }>(items: readonly Item
 
 /** What the shop agreed to buy of a supplier and no invoice bills yet, advances not taken off. */
 export const openPurchaseOrderCommitment = (
-  orders: readonly PurchaseOrderReadModel[],
-  invoices: readonly SupplierInvoiceReadModel[],
+  orders: readonly Order[],
+  invoices: readonly OrderInvoice[],
   supplierId: string,
   receipts: readonly OrderReceipt[],
 ) => sumMoney(listOpenPurchaseOrders(orders, invoices, [], supplierId, receipts).map(({ remaining }) => remaining));

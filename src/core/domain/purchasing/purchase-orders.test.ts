@@ -10,6 +10,7 @@ import {
   computeOrderPending,
   enUnidadDeCompra,
   listPendingOrders,
+  orderedLineFor,
   pendienteEnUnidadDeCompra,
   purchaseOrderNeedsAdminApproval,
 } from './purchase-orders';
@@ -77,10 +78,22 @@ it('fills two lines of one product one after the other', () => {
 
 it('speaks in the unit of the order where it comes out whole', () => {
   const boxes = order([line('p', 3, 12)]);
-  expect(enUnidadDeCompra(boxes, 'p', 24)).toMatchObject({ quantity: 2, unitCode: 'CAJ', conversionFactor: 12 });
-  expect(enUnidadDeCompra(boxes, 'p', 30)).toMatchObject({ quantity: 30, conversionFactor: 1 });
-  const [pending] = computeOrderPending(boxes, []).pendingLines;
-  expect(pending && pendienteEnUnidadDeCompra(boxes, pending)).toMatchObject({ grossUnitCost: 18, grossTotal: 54 });
+  const [box = expect.unreachable()] = boxes.items;
+  expect(enUnidadDeCompra(box, 24)).toMatchObject({ quantity: 2, unitCode: 'CAJ', conversionFactor: 12 });
+  expect(enUnidadDeCompra(box, 30)).toMatchObject({ quantity: 30, conversionFactor: 1 });
+  const [pending = expect.unreachable()] = computeOrderPending(boxes, []).pendingLines;
+  expect(pendienteEnUnidadDeCompra(pending)).toMatchObject({ grossUnitCost: 18, grossTotal: 54 });
+});
+
+it('keeps boxes and loose units of one product apart', () => {
+  const both = order([line('p', 2, 12), { ...line('p', 24), unitCost: 2 }]);
+  expect(computeOrderPending(both, []).pendingLines.map(pendienteEnUnidadDeCompra)).toMatchObject([
+    { quantity: 2, unitCode: 'CAJ', grossUnitCost: 18, grossTotal: 36 },
+    { quantity: 24, conversionFactor: 1, grossUnitCost: 2, grossTotal: 48 },
+  ]);
+  const priceOf = (unitCode: string, conversionFactor: number) =>
+    orderedLineFor(both, { productId: 'p', unitCode, conversionFactor })?.lineTotal;
+  expect([priceOf('CAJ', 12), priceOf('NIU', 1), priceOf('PAQ', 6)]).toEqual([36, 48, 36]);
 });
 
 it('expects nothing more of an order that was closed short', () => {

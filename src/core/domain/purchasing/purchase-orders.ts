@@ -94,6 +94,10 @@ export function closePurchaseOrderShortModel(
 export const isUnderWay = ({ status }: Pick<PurchaseOrderReadModel, 'status'>) =>
   status === 'approved' || status === 'partially_received';
 
+/** Under way, and nobody has said that the rest won't come. */
+export const expectsGoods = (order: Pick<PurchaseOrderReadModel, 'status' | 'closedShort'>) =>
+  isUnderWay(order) && !order.closedShort;
+
 /** Refuses goods for an order that expects none. */
 export function assertExpectsGoods(order: PurchaseOrderReadModel) {
   if (!isUnderWay(order)) throw new DomainError('Solo se recibe contra una orden aprobada.');
@@ -124,11 +128,14 @@ export function computeOrderPending(
       arrived.set(productId, (arrived.get(productId) ?? 0) + baseQuantity);
     }
   }
-  const lines = order.items.map(({ productId, sku, name, baseQuantity: ordered, baseUnitCost }): OrderPendingLine => {
+  const lines = order.items.map((line): OrderPendingLine => {
+    const { productId, sku, name, unitCode, conversionFactor, baseQuantity: ordered, baseUnitCost: unitCost } = line;
     const left = arrived.get(productId) ?? 0;
     const received = Math.min(left, ordered);
     arrived.set(productId, left - received);
-    return { productId, sku, name, ordered, received, pending: ordered - received, unitCost: baseUnitCost };
+    const grossUnitCost = grossUnitCostOf(line) ?? unitCost;
+    const pending = ordered - received;
+    return { productId, sku, name, unitCode, conversionFactor, ordered, received, pending, unitCost, grossUnitCost };
   });
   const pendingLines = lines.filter(({ pending }) => pending > NOTHING);
   const begun = lines.some(({ received }) => received > NOTHING);
@@ -154,31 +161,38 @@ export function listPendingOrders<Order extends PurchaseOrderReadModel>(
     else receiptsOf.set(purchaseOrderId, [receipt]);
   }
   return orders
-    .filter((order) => isUnderWay(order) && !order.closedShort)
+    .filter(expectsGoods)
     .map((order) => ({ order, pending: computeOrderPending(order, receiptsOf.get(order.purchaseOrderId) ?? []) }))
     .filter(({ pending }) => pending.status !== 'complete')
     .sort(({ order: one }, { order: other }) => compareText(one.createdAt, other.createdAt));
 }
 
-const firstLineOf = (order: PurchaseOrderReadModel, productId: string): PurchaseOrderLine | undefined =>
-  order.items.find((line) => line.productId === productId);
-
-/** A quantity in the unit in which the product was ordered, when it fills whole ones. */
-export function enUnidadDeCompra(order: PurchaseOrderReadModel, productId: string, baseQuantity: number) {
-  const line = firstLineOf(order, productId);
-  const conversionFactor = line?.conversionFactor ?? 1;
+/** A quantity in the unit of the order's line, when it fills whole ones. */
+export function enUnidadDeCompra(
+  { unitCode, conversionFactor }: Pick<PurchaseOrderLine, 'unitCode' | 'conversionFactor'>,
+  baseQuantity: number,
+) {
   const quantity = baseQuantity / conversionFactor;
   return conversionFactor > 1 && quantity % 1 < NOTHING
-    ? { quantity, unitCode: line?.unitCode, conversionFactor, baseQuantity }
+    ? { quantity, unitCode, conversionFactor, baseQuantity }
     : { quantity: baseQuantity, conversionFactor: 1, baseQuantity };
 }
 
 /** A pending line as the supplier's invoice would show it, IGV included. */
-export function pendienteEnUnidadDeCompra(order: PurchaseOrderReadModel, line: OrderPendingLine) {
-  const { baseQuantity: pending, ...inUnit } = enUnidadDeCompra(order, line.productId, line.pending);
-  const ordered = firstLineOf(order, line.productId);
-  const grossCost = (ordered && grossUnitCostOf(ordered)) ?? line.unitCost;
-  return { ...inUnit, grossUnitCost: grossCost * inUnit.conversionFactor, grossTotal: grossCost * pending };
+export function pendienteEnUnidadDeCompra(line: OrderPendingLine) {
+  const { baseQuantity: pending, ...inUnit } = enUnidadDeCompra(line, line.pending);
+  const { grossUnitCost } = line;
+  return { ...inUnit, grossUnitCost: grossUnitCost * inUnit.conversionFactor, grossTotal: grossUnitCost * pending };
+}
+
+/** The line in which a product was ordered in that unit, else its first one. */
+export function orderedLineFor(
+  { items }: Pick<PurchaseOrderReadModel, 'items'>,
+  { productId, conversionFactor, unitCode }: Pick<PurchaseOrderLine, 'productId' | 'conversionFactor' | 'unitCode'>,
+): PurchaseOrderLine | undefined {
+  const lines = items.filter((line) => line.productId === productId);
+  const sameSize = lines.filter((line) => line.conversionFactor === conversionFactor);
+  return sameSize.find((line) => line.unitCode === unitCode) ?? sameSize[0] ?? lines[0];
 }
 
 function orderLine(line: PurchaseLineInput): PurchaseOrderLine {

@@ -132,10 +132,21 @@ export const almacenDeLinea = (
 ) => line.locationId || purchase.locationId;
 
 /** Every place in which a receipt's goods are stored, in the order of its lines. */
-export const almacenesDeCompra = (purchase: Pick<PurchaseReadModel, 'locationId' | 'items'>): string[] =>
+export const almacenesDeCompra = (
+  purchase: Pick<PurchaseReadModel, 'locationId'> & { items: readonly Pick<PurchaseItem, 'locationId'>[] },
+): string[] =>
   purchase.items.length > 0
     ? [...new Set(purchase.items.map((line) => almacenDeLinea(purchase, line)))]
     : [purchase.locationId];
+
+export const measureOf = ({ quantity, unitCode }: PurchaseItem) => ({ quantity, unitCode });
+
+/** Neither in preparation nor called off: its goods are here. */
+export const hasArrived = ({ status }: Pick<PurchaseReadModel, 'status'>) =>
+  status !== 'draft' && status !== 'cancelled';
+
+export const arrivalOf = ({ receivedAt, createdAt }: Pick<PurchaseReadModel, 'receivedAt' | 'createdAt'>) =>
+  receivedAt ?? createdAt;
 
 function receiptLine<Line extends PurchaseItemInput>(line: Line) {
   if (!(line.quantity > 0)) throw new DomainError('Purchase quantity tiene que ser mayor a cero.');

@@ -6,12 +6,9 @@ import type {
   SupplierQuote,
 } from '../../types/supplier-prices';
 import { grossUnitCostOf } from '../purchasing/purchase-lines';
+import { arrivalOf, hasArrived } from '../purchasing/purchases';
 import { roundQuantity } from '../rounding';
 import { compareText, newestFirst } from '../text';
-
-const hasArrived = ({ status }: PurchaseReadModel) => status !== 'draft' && status !== 'cancelled';
-
-const arrivalOf = ({ receivedAt, createdAt }: PurchaseReadModel) => receivedAt ?? createdAt;
 
 /**
  * What each supplier last asked for each product. Receipts without a named supplier count as one supplier. Without
@@ -87,17 +84,19 @@ export function summarizeProductSuppliers(
     const quantity = lines.reduce((sum, line) => sum + line.baseQuantity, 0);
     if (!(quantity > 0)) continue;
     const lineTotal = lines.reduce((sum, line) => sum + line.baseQuantity * line.baseUnitCost, 0);
-    const { purchaseId, documentNumber, internalNumber, supplierId, supplierName, status } = receipt;
+    const { purchaseId, documentNumber, internalNumber, supplierId, supplierName, status, totals } = receipt;
     const bought = suppliers.get(supplierId) ?? { supplierName: supplierName || 'Sin proveedor', purchases: [] };
     suppliers.set(supplierId, bought);
     bought.purchases.push({
       purchaseId,
+      status,
       documentNumber,
       internalNumber,
       date: arrivalOf(receipt),
       quantity,
       unitCost: lineTotal / quantity,
       lineTotal,
+      total: totals.total,
       provisional: status === 'incomplete',
     });
   }

@@ -1,4 +1,5 @@
 import type {
+  OpenPurchaseOrder,
   RecordSupplierPayment,
   RegisterSupplierCreditNote,
   SettleSupplierCredit,
@@ -22,6 +23,8 @@ export interface PayablesOperations {
   listSupplierBalances(): SupplierApRow[];
   listSupplierAging(): SupplierAgingRow[];
   getSupplierStatement(supplierId: string): SupplierStatement | null;
+  /** Orders that can still take an advance, oldest first. */
+  listOpenPurchaseOrders(): OpenPurchaseOrder[];
 
   /** Newest first. */
   listSupplierReturns(): SupplierReturnView[];
@@ -38,6 +41,7 @@ export const payablesOperations: PackingTable<PayablesOperations> = {
   listSupplierBalances: 'none',
   listSupplierAging: 'none',
   getSupplierStatement: 'given',
+  listOpenPurchaseOrders: 'none',
   listSupplierReturns: 'none',
   createSupplierReturn: 'given',
   resolveSupplierReturn: 'given',

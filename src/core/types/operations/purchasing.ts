@@ -2,6 +2,7 @@ import type { LandedCostCommand, LandedCostReadModel, RecordLandedCost, SaveDraf
 import type {
   AddPurchaseOrderItem,
   CreatePurchaseOrder,
+  PurchaseOrderFilter,
   PurchaseOrderReadModel,
   PurchaseOrderRow,
   UpdatePurchaseOrder,
@@ -23,10 +24,12 @@ import type {
 } from '../purchases';
 import type {
   CreateSupplierInvoice,
+  InvoiceMatchRow,
   InvoiceReasonCommand,
   InvoiceReceiptCommand,
   QuickPurchase,
   RecordQuickPurchase,
+  SupplierInvoiceHead,
   SupplierInvoiceReadModel,
 } from '../supplier-invoices';
 import type { PackingTable, Request } from './form';
@@ -34,9 +37,13 @@ import type { PackingTable, Request } from './form';
 /** Goods received at a given location, else at the terminal's own. */
 export type ReceivingRequest<Command> = Request<Command, 'locationId'> & { locationId?: string };
 
-/** Orders, receipts, the suppliers' invoices and the costs of bringing the goods. */
+/**
+ * Orders, receipts, the suppliers' invoices and the costs of bringing the goods. Lists come newest first and without
+ * the documents' lines; whole documents are asked for one by one.
+ */
 export interface PurchasingOperations {
   listPurchaseOrders(): PurchaseOrderRow[];
+  listPurchaseOrdersDetailed(filter: PurchaseOrderFilter): PurchaseOrderReadModel[];
   createPurchaseOrder(order: Request<CreatePurchaseOrder>): PurchaseOrderReadModel;
   updatePurchaseOrder(changes: Request<UpdatePurchaseOrder>): PurchaseOrderReadModel;
   addPurchaseOrderItem(added: Request<AddPurchaseOrderItem>): PurchaseOrderReadModel;
@@ -44,8 +51,9 @@ export interface PurchasingOperations {
   cancelPurchaseOrder(purchaseOrderId: string, reason: string): PurchaseOrderReadModel;
   closePurchaseOrderShort(purchaseOrderId: string, reason: string): PurchaseOrderReadModel;
 
-  listPurchases(): PurchaseListRow[];
-  listPurchasesDetailed(filter?: PurchaseFilter): PurchaseReadModel[];
+  /** All, or those that brought some of these products. */
+  listPurchases(filter?: { productIds: string[] }): PurchaseListRow[];
+  listPurchasesDetailed(filter: PurchaseFilter): PurchaseReadModel[];
   recordDirectPurchase(purchase: ReceivingRequest<RecordDirectPurchase>): PurchaseReadModel;
   recordQuickPurchase(purchase: ReceivingRequest<RecordQuickPurchase>): QuickPurchase;
   recordIncompleteReceipt(receipt: ReceivingRequest<RecordIncompleteReceipt>): PurchaseReadModel;
@@ -59,7 +67,10 @@ export interface PurchasingOperations {
   adjustReceiptLineQuantity(correction: Request<AdjustReceiptLineQuantity>): PurchaseReadModel;
   addIncompleteReceiptItem(added: Request<AddIncompleteReceiptItem>): PurchaseReadModel;
 
-  listSupplierInvoices(): SupplierInvoiceReadModel[];
+  listSupplierInvoices(): SupplierInvoiceHead[];
+  getSupplierInvoice(invoiceId: string): SupplierInvoiceReadModel | null;
+  /** Of live invoices; it takes seconds where there are years of them. */
+  listInvoiceMatches(): InvoiceMatchRow[];
   listUnbilledReceipts(): PurchaseReadModel[];
   createSupplierInvoice(invoice: Request<CreateSupplierInvoice>): SupplierInvoiceReadModel;
   matchReceiptToInvoice(match: Request<InvoiceReceiptCommand>): SupplierInvoiceReadModel;
@@ -76,13 +87,14 @@ export interface PurchasingOperations {
 
 export const purchasingOperations: PackingTable<PurchasingOperations> = {
   listPurchaseOrders: 'none',
+  listPurchaseOrdersDetailed: 'given',
   createPurchaseOrder: 'given',
   updatePurchaseOrder: 'given',
   addPurchaseOrderItem: 'given',
   approvePurchaseOrder: 'given',
   cancelPurchaseOrder: ['purchaseOrderId', 'reason'],
   closePurchaseOrderShort: ['purchaseOrderId', 'reason'],
-  listPurchases: 'none',
+  listPurchases: 'given',
   listPurchasesDetailed: 'given',
   recordDirectPurchase: 'given',
   recordQuickPurchase: 'given',
@@ -97,6 +109,8 @@ export const purchasingOperations: PackingTable<PurchasingOperations> = {
   adjustReceiptLineQuantity: 'given',
   addIncompleteReceiptItem: 'given',
   listSupplierInvoices: 'none',
+  getSupplierInvoice: 'given',
+  listInvoiceMatches: 'none',
   listUnbilledReceipts: 'none',
   createSupplierInvoice: 'given',
   matchReceiptToInvoice: 'given',

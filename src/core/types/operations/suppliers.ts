@@ -1,3 +1,4 @@
+import type { ProductPriceRow, ProductSupplierSummary, SupplierPricesQuery } from '../supplier-prices';
 import type { CreateSupplier, SupplierReadModel, UpdateSupplier } from '../suppliers';
 import type { PackingTable, Request } from './form';
 
@@ -8,6 +9,10 @@ export interface SuppliersOperations {
   updateSupplier(changes: Request<UpdateSupplier>): SupplierReadModel;
   deactivateSupplier(supplierId: string): void;
   reactivateSupplier(supplierId: string): void;
+
+  listSupplierPrices(of: SupplierPricesQuery): ProductPriceRow[];
+  /** The latest supplier first. */
+  getProductSuppliers(productId: string): ProductSupplierSummary[];
 }
 
 export const suppliersOperations: PackingTable<SuppliersOperations> = {
@@ -16,4 +21,6 @@ export const suppliersOperations: PackingTable<SuppliersOperations> = {
   updateSupplier: 'given',
   deactivateSupplier: 'given',
   reactivateSupplier: 'given',
+  listSupplierPrices: 'given',
+  getProductSuppliers: 'given',
 };

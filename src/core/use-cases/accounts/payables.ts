@@ -5,25 +5,15 @@ import {
   type PayableRecords,
 } from '../../domain/accounts/payables';
 import { DEFAULT_TIME_ZONE, utcToZonedDay } from '../../domain/calendar';
+import { listOpenPurchaseOrders as openPurchaseOrders, takesAdvances } from '../../domain/purchasing/order-advances';
 import type { CoreContext } from '../../types/context';
-import type { SupplierPaymentReadModel } from '../../types/payables';
-import type { PurchaseReadModel } from '../../types/purchases';
+import type { OpenPurchaseOrder, SupplierPaymentReadModel } from '../../types/payables';
 
-/** The receipts of some orders; years of others would have to be read in vain. */
-export async function receiptsOfOrders(core: CoreContext, tenantId: string, orderIds: Iterable<string | undefined>) {
-  const receipts: PurchaseReadModel[] = [];
-  for (const orderId of new Set(orderIds)) {
-    if (orderId) receipts.push(...(await core.readModelStore.listPurchasesByOrder(tenantId, orderId)));
-  }
-  return receipts;
-}
-
+/** The receipts of the orders that were paid in advance. */
 const advancedReceipts = (core: CoreContext, tenantId: string, payments: readonly SupplierPaymentReadModel[]) =>
-  receiptsOfOrders(
-    core,
-    tenantId,
-    payments.map(({ purchaseOrderId }) => purchaseOrderId),
-  );
+  core.readModelStore.listPurchaseHeads(tenantId, {
+    purchaseOrderIds: payments.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? []),
+  });
 
 /** All that one supplier's account follows from. */
 export async function supplierRecords(
@@ -40,6 +30,20 @@ export async function supplierRecords(
     returns: await store.listSupplierReturns(tenantId),
     receipts: await advancedReceipts(core, tenantId, payments),
   };
+}
+
+/** Everybody's orders on which money can still be paid in advance. */
+export async function listOpenPurchaseOrders(core: CoreContext, tenantId: string): Promise<OpenPurchaseOrder[]> {
+  const store = core.readModelStore;
+  const orders = (await store.listPurchaseOrderHeads(tenantId)).filter(takesAdvances);
+  const purchaseOrderIds = orders.map(({ purchaseOrderId }) => purchaseOrderId);
+  return openPurchaseOrders(
+    orders,
+    await store.listSupplierInvoiceHeads(tenantId),
+    await store.listSupplierPayments(tenantId),
+    undefined,
+    await store.listPurchaseHeads(tenantId, { purchaseOrderIds }),
+  );
 }
 
 async function tenantRecords(core: CoreContext, tenantId: string) {

@@ -2,7 +2,11 @@ import { type PayableRecords, type SupplierAccount, supplierAccount } from '../.
 import { detractionOf, NOTHING_OPEN, supplierInvoiceNumber } from '../../domain/accounts/supplier-debt';
 import { exceedsMovementLimit, hasShiftBalance } from '../../domain/cash/cash-sessions';
 import { DomainError } from '../../domain/domain-error';
-import { listOpenPurchaseOrders, openPurchaseOrderCommitment } from '../../domain/purchasing/order-advances';
+import {
+  listOpenPurchaseOrders,
+  openPurchaseOrderCommitment,
+  takesAdvances,
+} from '../../domain/purchasing/order-advances';
 import { optionalText } from '../../domain/required-text';
 import { hasPermission, requireMinimumRole, roleAtLeast } from '../../domain/roles';
 import { roundMoney, sumMoney } from '../../domain/rounding';
@@ -12,7 +16,7 @@ import type { PaymentMethod, TenantConfig } from '../../types/tenant-config';
 import { assertOutflowFits } from '../cash/cash-ledger';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { storedConfig } from '../settings/tenant-config';
-import { receiptsOfOrders, supplierRecords } from './payables';
+import { supplierRecords } from './payables';
 
 /** Credit used in place of money has no method of payment of its own. */
 const CREDIT_METHOD = 'credito-proveedor';
@@ -117,10 +121,9 @@ type PaymentRequest = RecordSupplierPayment & Pick<SupplierPaymentReadModel, 'ki
 
 /** The supplier's orders with all that came of them. */
 async function supplierOrders(core: CoreContext, { actor: { tenantId }, supplierId }: PaymentRequest) {
-  const all = await core.readModelStore.listPurchaseOrders(tenantId);
-  const orders = all.filter((order) => order.supplierId === supplierId);
-  const orderIds = orders.map(({ purchaseOrderId }) => purchaseOrderId);
-  return { orders, receipts: await receiptsOfOrders(core, tenantId, orderIds) };
+  const orders = await core.readModelStore.listPurchaseOrderHeads(tenantId, supplierId);
+  const purchaseOrderIds = orders.filter(takesAdvances).map(({ purchaseOrderId }) => purchaseOrderId);
+  return { orders, receipts: await core.readModelStore.listPurchaseHeads(tenantId, { purchaseOrderIds }) };
 }
 
 function assertOrderTakes(

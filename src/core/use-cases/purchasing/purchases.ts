@@ -1,3 +1,4 @@
+import { supplierInvoiceNumber } from '../../domain/accounts/supplier-debt';
 import { DomainError } from '../../domain/domain-error';
 import { assertExpectsGoods } from '../../domain/purchasing/purchase-orders';
 import { addItemToPurchaseModel, buildPurchaseModel, receivePurchaseModel } from '../../domain/purchasing/purchases';
@@ -11,6 +12,7 @@ import type { ProductReadModel } from '../../types/products';
 import type {
   PurchaseFilter,
   PurchaseItemInput,
+  PurchaseListRow,
   PurchaseReadModel,
   ReceivedLineInput,
   RecordDirectPurchase,
@@ -200,23 +202,33 @@ export function receivedItem(product: ProductReadModel, line: ReceivedLineInput)
   };
 }
 
-/** Whole receipts, newest first. */
+/** Newest first: all receipts, or those that brought some of these products. */
 export async function listPurchases(
   core: CoreContext,
   tenantId: string,
-  filter?: PurchaseFilter,
+  filter?: { productIds: string[] },
+): Promise<PurchaseListRow[]> {
+  const store = core.readModelStore;
+  const invoices = await store.listSupplierInvoiceHeads(tenantId);
+  const numbers = new Map(invoices.map((invoice) => [invoice.invoiceId, supplierInvoiceNumber(invoice)]));
+  const receipts = await store.listPurchaseHeads(tenantId, filter);
+  return receipts.map((receipt) => ({ ...receipt, invoiceNumber: numbers.get(receipt.invoiceId ?? '') }));
+}
+
+/** Whole receipts, newest first. */
+export async function listPurchasesDetailed(
+  core: CoreContext,
+  tenantId: string,
+  filter: PurchaseFilter,
 ): Promise<PurchaseReadModel[]> {
   const store = core.readModelStore;
-  if (!filter) return store.listPurchases(tenantId);
   const found =
     'purchaseIds' in filter
-      ? filter.purchaseIds.map(async (id) => [await store.getPurchaseById(id)])
-      : 'productIds' in filter
-        ? filter.productIds.map((id) => store.listPurchasesByProduct(tenantId, id))
-        : filter.purchaseOrderIds.map((id) => store.listPurchasesByOrder(tenantId, id));
-  const receipts = new Map<string, PurchaseReadModel>();
-  for (const purchase of (await Promise.all(found)).flat()) {
-    if (purchase?.tenantId === tenantId) receipts.set(purchase.purchaseId, purchase);
-  }
-  return [...receipts.values()].sort(newestFirst('createdAt'));
+      ? [...new Set(filter.purchaseIds)].map(async (id) => [await store.getPurchaseById(id)])
+      : [...new Set(filter.purchaseOrderIds)].map((id) => store.listPurchasesByOrder(tenantId, id));
+  return (await Promise.all(found))
+    .flat()
+    .filter((receipt) => receipt !== null)
+    .filter((receipt) => receipt.tenantId === tenantId)
+    .sort(newestFirst('createdAt'));
 }

@@ -79,6 +79,21 @@ describe('goods without their invoice', () => {
     expect(layer?.unitCost).toBeCloseTo(unitCost / 6, 10);
   });
 
+  it('enter at the price of their own line where boxes and loose units were ordered', async () => {
+    const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, supplierName: 'Lima' });
+    const priced = { productId: 'arroz', sku: 'A', name: 'arroz', taxRate: 0, quantity: 2 };
+    const box = { unitCode: 'CAJ', conversionFactor: 6 };
+    for (const item of [
+      { ...priced, ...box, unitCost: 54 },
+      { ...priced, unitCode: 'NIU', unitCost: 11 },
+    ]) {
+      await addPurchaseOrderItem(shop, { ...who, purchaseOrderId, item });
+    }
+    await approvePurchaseOrder(shop, { ...who, purchaseOrderId });
+    const { items } = await receive([arroz(1, 0, box), arroz(1)], { purchaseOrderId, documentType: 'boleta' });
+    expect(items.map(({ unitCost }) => unitCost)).toEqual([54, 11]);
+  });
+
   test.each<[string, Partial<RecordIncompleteReceipt>]>([
     ['La recepción necesita al menos una línea.', { lines: [] }],
     ['La fecha de recepción no puede ser futura.', { receivedAt: '2999-01-01' }],

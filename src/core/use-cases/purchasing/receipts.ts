@@ -1,7 +1,7 @@
 import { DomainError } from '../../domain/domain-error';
 import { tasaIgvEfectiva } from '../../domain/purchasing/purchase-documents';
 import { grossUnitCostOf } from '../../domain/purchasing/purchase-lines';
-import { assertExpectsGoods, isUnderWay } from '../../domain/purchasing/purchase-orders';
+import { assertExpectsGoods, isUnderWay, orderedLineFor } from '../../domain/purchasing/purchase-orders';
 import {
   addItemToPurchaseModel,
   approveReceiptModel,
@@ -251,16 +251,15 @@ async function pricedItems(
   const { actor, documentType, purchaseOrderId } = command;
   const config = await core.tenantConfigStore.getByTenantId(actor.tenantId);
   const creditActive = igvCreditActiveFor(config?.taxRegime);
-  const order = purchaseOrderId ? await core.readModelStore.getPurchaseOrderById(purchaseOrderId) : null;
-  const agreed = new Map(
-    (order?.tenantId === actor.tenantId ? order.items : []).map((line) => [line.productId, grossUnitCostOf(line)]),
-  );
+  const found = purchaseOrderId ? await core.readModelStore.getPurchaseOrderById(purchaseOrderId) : null;
+  const order = found?.tenantId === actor.tenantId ? found : null;
 
   const items: PurchaseItemInput[] = [];
   for (const line of command.lines ?? []) {
     const product = await receivedProduct(core, command, line);
     const item = receivedItem(product, line);
-    const orderPrice = agreed.get(item.productId);
+    const agreed = order && orderedLineFor(order, item);
+    const orderPrice = agreed ? grossUnitCostOf(agreed) : undefined;
     const cost =
       item.unitCost > 0
         ? { unitCost: item.unitCost }

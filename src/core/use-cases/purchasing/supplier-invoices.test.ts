@@ -2,7 +2,10 @@ import { beforeEach, expect, it, test } from 'vitest';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { saveTestProduct } from '../../testing/stock';
 import type { CreateSupplierInvoice } from '../../types/supplier-invoices';
+import { recordSupplierPayment } from '../accounts/supplier-payments';
 import { createSupplier } from '../restock/suppliers';
+import { suggestStorageLocations } from '../stock/storage-suggestions';
+import { listInvoiceMatches } from './invoice-matches';
 import { addPurchaseOrderItem, approvePurchaseOrder, createPurchaseOrder } from './purchase-orders';
 import { recordQuickPurchase } from './quick-purchase';
 import { recordIncompleteReceipt } from './receipts';
@@ -160,7 +163,34 @@ it('a quick purchase brings goods, invoice and final costs at once, or nothing',
   expect((await buy(informal)).invoice.internalNumber).toBe('CI-00-000001');
 });
 
-it('neither goods nor invoice read more than the records they concern', async () => {
+it('tells which invoices agree with what was received', async () => {
+  await shop.configure({ invoiceMatchThreeWay: true });
+  const enter = async (correlativo: string, lines: CreateSupplierInvoice['lines'], total = 0) => {
+    const receiptIds = lines && [await received(10, 5)];
+    const totals = { subtotal: 0, taxTotal: 0, total };
+    return (await invoice({ correlativo, receiptIds, lines, totals })).invoiceId;
+  };
+  const ids = {
+    matched: await enter('1', [line(10, 5)]),
+    pending: await enter('2', [line(12, 5)]),
+    reviewed: await enter('3', [line(9, 5)]),
+    unreceived: await enter('4', undefined, 50),
+    cancelled: await enter('5', [line(12, 5)]),
+  };
+  await approveInvoiceDiscrepancy(shop, { ...shop.as('admin'), invoiceId: ids.reviewed, reason: 'Falta una' });
+  await cancelSupplierInvoice(shop, { ...who, invoiceId: ids.cancelled, reason: 'Otra' });
+  const matches = await listInvoiceMatches(shop, 'shop');
+  expect(new Map(matches.map(({ invoiceId, match, variance }) => [invoiceId, [match, variance]]))).toEqual(
+    new Map([
+      [ids.matched, ['matched', 0]],
+      [ids.pending, ['pending', 10]],
+      [ids.reviewed, ['reviewed', -5]],
+      [ids.unreceived, ['no_receipts', 0]],
+    ]),
+  );
+});
+
+it('neither goods, invoice nor payment read more than the records they concern', async () => {
   const store = shop.readModelStore;
   const whole = ['listPurchases', 'listPurchaseOrders', 'listSupplierInvoices', 'listSales', 'listProducts'];
   shop.readModelStore = new Proxy(store, {
@@ -170,10 +200,13 @@ it('neither goods nor invoice read more than the records they concern', async ()
       return target[name];
     },
   });
-  const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, supplierName: 'Lima' });
+  const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, supplierId, supplierName: 'Lima' });
   await addPurchaseOrderItem(shop, { ...who, purchaseOrderId, item: { ...line(10, 5), unitCost: 5, unitCode: 'NIU' } });
   await approvePurchaseOrder(shop, { ...who, purchaseOrderId });
+  await recordSupplierPayment(shop, { ...who, supplierId, purchaseOrderId, amount: 5, methodCode: 'cash' });
   const purchaseId = await received(10, 0, purchaseOrderId);
+  const placing = await suggestStorageLocations(shop, { ...who, locationId: 'tienda', productIds: ['arroz'] });
+  expect(placing.sugerencias).toMatchObject([{ locationId: 'tienda', motivo: 'ultima_recepcion' }]);
   await invoice({ receiptIds: [purchaseId], lines: [line(10, 6)] });
   expect(await receiptOf(purchaseId)).toMatchObject({ status: 'received' });
   expect(await store.getPurchaseOrderById(purchaseOrderId)).toMatchObject({ status: 'received' });

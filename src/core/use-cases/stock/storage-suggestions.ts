@@ -30,7 +30,11 @@ export async function suggestStorageLocations(
   const places = ofSite.filter(({ locationId }) => mayUseLocation(actor, locationId));
   const productIds = [...new Set(query.productIds.filter(Boolean))];
   const receptions: PurchaseReadModel[] = [];
-  for (const productId of productIds) receptions.push(...(await store.listPurchasesByProduct(tenantId, productId)));
+  const placeIds = places.map(({ locationId }) => locationId);
+  for (const productId of productIds) {
+    const latest = await store.findLatestArrival(tenantId, productId, placeIds);
+    if (latest) receptions.push(latest);
+  }
 
   const config = await core.tenantConfigStore.getByTenantId(tenantId);
   const defaultReceiveLocationId = config?.defaultReceiveLocationId;

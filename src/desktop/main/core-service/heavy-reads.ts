@@ -5,16 +5,28 @@ import type { CoreContext } from '../../../core/types/context';
 import type { ReturnsReport } from '../../../core/types/returns';
 import type { DaysAsked } from '../../../core/types/sale-lists';
 import { getInterSiteAccount } from '../../../core/use-cases/accounts/inter-site';
+import {
+  getSupplierStatement,
+  listOpenPurchaseOrders,
+  listSupplierAging,
+  listSupplierBalances,
+} from '../../../core/use-cases/accounts/payables';
 import { listCustomerAging, listCustomerBalances } from '../../../core/use-cases/accounts/receivables';
 import { listAlerts, listInvoiceAlerts } from '../../../core/use-cases/alerts';
 import { getControlDeCaja } from '../../../core/use-cases/cash/cash-control';
 import { buildPromotionReport, listPromotionSales } from '../../../core/use-cases/catalogue/promotions';
+import { listInvoiceMatches } from '../../../core/use-cases/purchasing/invoice-matches';
+import { listLandedCosts } from '../../../core/use-cases/purchasing/landed-costs';
+import { listPurchaseOrders } from '../../../core/use-cases/purchasing/purchase-orders';
+import { listPurchases } from '../../../core/use-cases/purchasing/purchases';
+import { listSupplierInvoices } from '../../../core/use-cases/purchasing/supplier-invoices';
 import { getComprobantesReport } from '../../../core/use-cases/reports/fiscal-report';
 import { getProfitability } from '../../../core/use-cases/reports/profitability';
 import { getReorderSuggestions } from '../../../core/use-cases/restock/reorder-suggestions';
 import { getStoreRestockControl } from '../../../core/use-cases/restock/restock-control';
 import { getStoreCapacities } from '../../../core/use-cases/restock/store-capacities';
 import { getStoreRestockList, getStoreRestockOverview } from '../../../core/use-cases/restock/store-restock';
+import { getProductSuppliers, listSupplierPrices } from '../../../core/use-cases/restock/supplier-prices';
 import { listReturns, listSales } from '../../../core/use-cases/sales/sale-lists';
 import { listAdjustments, listTakeSheets } from '../../../core/use-cases/stock/adjustments';
 import { getProductLedger } from '../../../core/use-cases/stock/inventory-views';
@@ -45,10 +57,21 @@ const QUICK_READS = {
   getStoreRestockList,
   getStoreRestockOverview,
   getStoreCapacities,
+  listPurchaseOrders,
+  listPurchases,
+  listSupplierInvoices,
+  listLandedCosts,
+  listOpenPurchaseOrders,
+  listSupplierBalances,
+  listSupplierAging,
+  getSupplierStatement,
+  listSupplierPrices,
+  getProductSuppliers,
 };
 
 /** These go through years of records, one after the other: each may need much memory. */
 const LONG_READS = {
+  listInvoiceMatches,
   getProfitability,
   getComprobantesReport,
   getControlDeCaja,

@@ -1,21 +1,20 @@
 import { beforeAll, expect, it } from 'vitest';
-import type { SupplierPaymentReadModel } from '../../../core/types/payables';
-import type { PurchaseOrderReadModel } from '../../../core/types/purchase-orders';
+import type { OpenPurchaseOrder } from '../../../core/types/payables';
 import { openTestWindow } from '../../stores/testing';
 import { listPayees } from './payees';
 
 beforeAll(() => openTestWindow({}));
 
-const order = (purchaseOrderId: string, total: number, createdAt: string, more = {}) =>
-  ({
-    purchaseOrderId,
-    supplierId: 'andina',
-    status: 'approved',
-    internalNumber: '',
-    totals: { subtotal: total, taxTotal: 0, total },
-    createdAt,
-    ...more,
-  }) as PurchaseOrderReadModel;
+const order = (purchaseOrderId: string, total: number, createdAt: string, more = {}): OpenPurchaseOrder => ({
+  purchaseOrderId,
+  supplierId: 'andina',
+  internalNumber: '',
+  createdAt,
+  total,
+  paid: 0,
+  remaining: total,
+  ...more,
+});
 
 it('offers a supplier’s open orders, told apart by their day, and then what is owed in invoices', () => {
   const payees = listPayees(
@@ -26,15 +25,10 @@ it('offers a supplier’s open orders, told apart by their day, and then what is
       ],
       balances: [{ supplierId: 'andina', balance: 59.999 }],
       orders: [
-        order('a', 100, '2026-03-05T15:00:00.000Z', { documentNumber: 'F-1' }),
+        order('a', 100, '2026-03-05T15:00:00.000Z', { documentNumber: 'F-1', paid: 30, remaining: 70 }),
         order('b', 50, '2026-03-06T15:00:00.000Z', { documentNumber: 'F-1' }),
         order('c', 20, '2026-03-07T02:00:00.000Z'),
       ],
-      payments: [
-        { supplierId: 'andina', purchaseOrderId: 'a', amount: 30, createdAt: '2026-03-05T16:00:00.000Z' },
-      ] as SupplierPaymentReadModel[],
-      invoices: [],
-      receipts: [],
     },
     (amount) => `S/ ${amount.toFixed(2)}`,
   );

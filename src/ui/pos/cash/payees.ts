@@ -1,9 +1,5 @@
-import { listOpenPurchaseOrders, takesAdvances } from '../../../core/domain/purchasing/order-advances';
 import { roundMoney } from '../../../core/domain/rounding';
-import type { SupplierApRow, SupplierPaymentReadModel } from '../../../core/types/payables';
-import type { PurchaseOrderReadModel } from '../../../core/types/purchase-orders';
-import type { PurchaseReadModel } from '../../../core/types/purchases';
-import type { SupplierInvoiceReadModel } from '../../../core/types/supplier-invoices';
+import type { OpenPurchaseOrder, SupplierApRow } from '../../../core/types/payables';
 import type { SupplierReadModel } from '../../../core/types/suppliers';
 import { diaDe } from '../../composables/moments';
 import type { usePos } from '../../stores/pos-store';
@@ -22,10 +18,7 @@ export interface Payee {
 interface PayeeRecords {
   suppliers: readonly Pick<SupplierReadModel, 'supplierId' | 'name'>[];
   balances: readonly Pick<SupplierApRow, 'supplierId' | 'balance'>[];
-  orders: readonly PurchaseOrderReadModel[];
-  invoices: readonly SupplierInvoiceReadModel[];
-  payments: readonly SupplierPaymentReadModel[];
-  receipts: readonly PurchaseReadModel[];
+  orders: readonly OpenPurchaseOrder[];
 }
 
 type Money = (amount: number) => string;
@@ -43,16 +36,13 @@ export const listPayees = (records: PayeeRecords, money: Money): Payee[] =>
     return [...payableOrders(records, supplierId, supplier, money), ...(balance > 0 ? [invoices] : [])];
   });
 
-function payableOrders(
-  { orders, invoices, payments, receipts }: PayeeRecords,
-  supplierId: string,
-  supplier: string,
-  money: Money,
-): Payee[] {
-  const open = listOpenPurchaseOrders(orders, invoices, payments, supplierId, receipts).map((order) => {
-    const date = diaDe(order.createdAt).slice(0, 5);
-    return { ...order, date, name: order.internalNumber || order.documentNumber || `orden del ${date}` };
-  });
+function payableOrders({ orders }: PayeeRecords, supplierId: string, supplier: string, money: Money): Payee[] {
+  const open = orders
+    .filter((order) => order.supplierId === supplierId)
+    .map((order) => {
+      const date = diaDe(order.createdAt).slice(0, 5);
+      return { ...order, date, name: order.internalNumber || order.documentNumber || `orden del ${date}` };
+    });
   return open.map(({ purchaseOrderId, date, name, total, paid, remaining }) => {
     const isNamedTwice = open.filter((other) => other.name === name).length > 1;
     const document = isNamedTwice ? `${name} · ${date}` : name;
@@ -70,14 +60,10 @@ function payableOrders(
 /** Each list is empty when it can't be read: money can still be taken out as a plain expense. */
 export async function readPayeeRecords(pos: ReturnType<typeof usePos>): Promise<PayeeRecords> {
   const orNothing = <Row>(list: Promise<Row[]>) => list.catch((): Row[] => []);
-  const [suppliers, balances, invoices, orders, payments] = await Promise.all([
+  const [suppliers, balances, orders] = await Promise.all([
     orNothing(pos.listSuppliers()),
     orNothing(pos.listSupplierBalances()),
-    orNothing(pos.listSupplierInvoices()),
-    orNothing(pos.listPurchaseOrders()),
-    orNothing(pos.listSupplierPayments()),
+    orNothing(pos.listOpenPurchaseOrders()),
   ]);
-  const purchaseOrderIds = orders.filter(takesAdvances).map(({ purchaseOrderId }) => purchaseOrderId);
-  const receipts = await orNothing(pos.listPurchasesDetailed({ purchaseOrderIds }));
-  return { suppliers, balances, orders, invoices, payments, receipts };
+  return { suppliers, balances, orders };
 }

@@ -26,10 +26,7 @@ const { push } = await openTestWindow({
   listSuppliers: () => [{ supplierId: 'andina', name: 'Andina' }] as never,
   listSupplierBalances: () => [{ supplierId: 'andina', balance: 80 }] as never,
   getEnvasesEnLaCalle: () => [],
-  listSupplierInvoices: () => [],
-  listPurchaseOrders: () => [],
-  listSupplierPayments: () => [],
-  listPurchasesDetailed: () => [],
+  listOpenPurchaseOrders: () => [],
 });
 await push({ paymentMethods: [...DEFAULT_PAYMENT_METHODS], currentRole: 'cashier', isInitialized: true });
 

@@ -7,6 +7,7 @@ import type { AlertNotification } from '../../../../core/types/notifications';
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { NotificationsOperations } from '../../../../core/types/operations/notifications';
 import type { CoreService } from '../core-service';
+import { keptAnswer, latestPurchase } from '../kept-answer';
 
 const DAY_MS = 86_400_000;
 
@@ -50,13 +51,10 @@ function keptAlerts(service: CoreService) {
 
 /** These need years of invoices and receipts, so they stay while nothing is bought. */
 function keptInvoiceAlerts(service: CoreService) {
-  let kept: { basis: string; alerts: AlertNotification[] } | undefined;
+  const kept = keptAnswer<AlertNotification[]>();
   return async () => {
     const { actor } = service;
     if (!canSeeNotification(actor, 'invoice_approval')) return [];
-    const latestChange = await service.sqlite?.eventStore.latestPurchaseChange(actor.tenantId);
-    const basis = JSON.stringify([actor, latestChange]);
-    if (kept?.basis !== basis) kept = { basis, alerts: await service.heavyReader.read('listInvoiceAlerts', actor) };
-    return kept.alerts;
+    return kept([actor, await latestPurchase(service)], () => service.heavyReader.read('listInvoiceAlerts', actor));
   };
 }

@@ -1,10 +1,5 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { PayablesOperations } from '../../../../core/types/operations/payables';
-import {
-  getSupplierStatement,
-  listSupplierAging,
-  listSupplierBalances,
-} from '../../../../core/use-cases/accounts/payables';
 import { registerSupplierCreditNote, settleSupplierCredit } from '../../../../core/use-cases/accounts/supplier-credit';
 import {
   approveSupplierPayment,
@@ -18,7 +13,7 @@ import {
   resolverDevolucionProveedor,
 } from '../../../../core/use-cases/restock/supplier-returns';
 import type { CoreService } from '../core-service';
-import { command, commandWithSeries, confirmed, idCommand, raising, tenantQuery } from '../forms';
+import { command, commandWithSeries, confirmed, heavyTenantQuery, idCommand, raising, tenantQuery } from '../forms';
 
 export const payables = (service: CoreService): Asynchronous<PayablesOperations> => ({
   recordSupplierPayment: async (payment) =>
@@ -29,9 +24,10 @@ export const payables = (service: CoreService): Asynchronous<PayablesOperations>
   listSupplierPayments: tenantQuery(service, (core, tenantId, pendingOnly?: boolean) =>
     (pendingOnly ? listPendingSupplierPayments : listSupplierPayments)(core, tenantId),
   ),
-  listSupplierBalances: tenantQuery(service, listSupplierBalances),
-  listSupplierAging: tenantQuery(service, listSupplierAging),
-  getSupplierStatement: tenantQuery(service, getSupplierStatement),
+  listSupplierBalances: heavyTenantQuery(service, 'listSupplierBalances'),
+  listSupplierAging: heavyTenantQuery(service, 'listSupplierAging'),
+  getSupplierStatement: heavyTenantQuery(service, 'getSupplierStatement'),
+  listOpenPurchaseOrders: heavyTenantQuery(service, 'listOpenPurchaseOrders'),
 
   listSupplierReturns: tenantQuery(service, listarDevolucionesProveedor),
   createSupplierReturn: commandWithSeries(service, crearDevolucionProveedor),

@@ -9,7 +9,6 @@ import type {
 import {
   discardDraftLandedCost,
   finalizeDraftLandedCost,
-  listLandedCosts,
   recordLandedCost,
   saveDraftLandedCost,
 } from '../../../../core/use-cases/purchasing/landed-costs';
@@ -19,10 +18,10 @@ import {
   cancelPurchaseOrder,
   closePurchaseOrderShort,
   createPurchaseOrder,
-  listPurchaseOrders,
+  listPurchaseOrdersDetailed,
   updatePurchaseOrder,
 } from '../../../../core/use-cases/purchasing/purchase-orders';
-import { listPurchases, recordDirectPurchase } from '../../../../core/use-cases/purchasing/purchases';
+import { listPurchasesDetailed, recordDirectPurchase } from '../../../../core/use-cases/purchasing/purchases';
 import { recordQuickPurchase } from '../../../../core/use-cases/purchasing/quick-purchase';
 import {
   addIncompleteReceiptItem,
@@ -42,7 +41,6 @@ import {
   approveInvoiceDiscrepancy,
   cancelSupplierInvoice,
   createSupplierInvoice,
-  listSupplierInvoices,
   listUnbilledReceipts,
   matchReceiptToInvoice,
   unmatchReceiptFromInvoice,
@@ -51,19 +49,21 @@ import type { CoreService } from '../core-service';
 import {
   command,
   commandWithSeries,
+  heavyTenantQuery,
   idCommand,
+  own,
   raising,
   type SignedWithSeries,
   signed,
   signedWithSeries,
+  storeRead,
   tenantQuery,
 } from '../forms';
+import { keptAnswer, latestPurchase } from '../kept-answer';
 
 export const purchasing = (service: CoreService): Asynchronous<PurchasingOperations> => ({
-  async listPurchaseOrders() {
-    const orders = await listPurchaseOrders(service.requireContext(), service.tenantId);
-    return orders.map((order) => ({ ...order, createdByName: service.operatorName(order.createdBy) }));
-  },
+  listPurchaseOrders: heavyTenantQuery(service, 'listPurchaseOrders'),
+  listPurchaseOrdersDetailed: tenantQuery(service, listPurchaseOrdersDetailed),
   createPurchaseOrder: commandWithSeries<CreatePurchaseOrder & SignedWithSeries, PurchaseOrderReadModel>(
     service,
     createPurchaseOrder,
@@ -74,24 +74,8 @@ export const purchasing = (service: CoreService): Asynchronous<PurchasingOperati
   cancelPurchaseOrder: endOrder(service, cancelPurchaseOrder),
   closePurchaseOrderShort: endOrder(service, closePurchaseOrderShort),
 
-  async listPurchases() {
-    const receipts = await listPurchases(service.requireContext(), service.tenantId);
-    return receipts.map((receipt) => ({
-      purchaseId: receipt.purchaseId,
-      supplierName: receipt.supplierName,
-      documentNumber: receipt.documentNumber,
-      internalNumber: receipt.internalNumber,
-      status: receipt.status,
-      itemCount: receipt.items.length,
-      total: receipt.totals.total,
-      createdAt: receipt.createdAt,
-      receivedAt: receipt.receivedAt,
-      purchaseOrderId: receipt.purchaseOrderId,
-      operatorName: service.operatorName(receipt.createdBy),
-      invoiceId: receipt.invoiceId,
-    }));
-  },
-  listPurchasesDetailed: tenantQuery(service, listPurchases),
+  listPurchases: heavyTenantQuery(service, 'listPurchases'),
+  listPurchasesDetailed: tenantQuery(service, listPurchasesDetailed),
   recordDirectPurchase: receiving(service, recordDirectPurchase),
   recordQuickPurchase: raising(service, receiving(service, recordQuickPurchase)),
   recordIncompleteReceipt: receiving(service, recordIncompleteReceipt),
@@ -105,7 +89,11 @@ export const purchasing = (service: CoreService): Asynchronous<PurchasingOperati
   adjustReceiptLineQuantity: command(service, adjustReceiptLineQuantity),
   addIncompleteReceiptItem: command(service, addIncompleteReceiptItem),
 
-  listSupplierInvoices: tenantQuery(service, listSupplierInvoices),
+  listSupplierInvoices: heavyTenantQuery(service, 'listSupplierInvoices'),
+  getSupplierInvoice: storeRead(service, (store, tenantId, invoiceId: string) =>
+    own(store.getSupplierInvoiceById(invoiceId), tenantId),
+  ),
+  listInvoiceMatches: keptInvoiceMatches(service),
   listUnbilledReceipts: tenantQuery(service, listUnbilledReceipts),
   createSupplierInvoice: raising(service, command(service, createSupplierInvoice)),
   matchReceiptToInvoice: raising(service, command(service, matchReceiptToInvoice)),
@@ -113,12 +101,21 @@ export const purchasing = (service: CoreService): Asynchronous<PurchasingOperati
   cancelSupplierInvoice: raising(service, command(service, cancelSupplierInvoice)),
   approveInvoiceDiscrepancy: raising(service, command(service, approveInvoiceDiscrepancy)),
 
-  listLandedCosts: tenantQuery(service, listLandedCosts),
+  listLandedCosts: heavyTenantQuery(service, 'listLandedCosts'),
   recordLandedCost: commandWithSeries(service, recordLandedCost),
   saveDraftLandedCost: commandWithSeries(service, saveDraftLandedCost),
   finalizeDraftLandedCost: command(service, finalizeDraftLandedCost),
   discardDraftLandedCost: command(service, discardDraftLandedCost),
 });
+
+/** They need years of invoices and receipts, so the packed answer stays while nothing is bought. */
+function keptInvoiceMatches(service: CoreService) {
+  const matches = heavyTenantQuery(service, 'listInvoiceMatches');
+  const kept = keptAnswer<Awaited<ReturnType<typeof matches.packed>>>();
+  return Object.assign(async () => matches(), {
+    packed: async () => kept([service.tenantId, await latestPurchase(service)], matches.packed),
+  });
+}
 
 /** A command that numbers a receipt and puts it where this worker may receive. */
 const receiving =

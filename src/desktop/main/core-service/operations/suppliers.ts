@@ -8,7 +8,7 @@ import {
   updateSupplier,
 } from '../../../../core/use-cases/restock/suppliers';
 import type { CoreService } from '../core-service';
-import { command, idCommand, silent, tenantQuery } from '../forms';
+import { command, heavyTenantQuery, idCommand, silent, tenantQuery } from '../forms';
 
 export const suppliers = (service: CoreService): Asynchronous<SuppliersOperations> => ({
   listSuppliers: tenantQuery(service, listSuppliers),
@@ -16,4 +16,6 @@ export const suppliers = (service: CoreService): Asynchronous<SuppliersOperation
   updateSupplier: command(service, updateSupplier),
   deactivateSupplier: silent(idCommand(service, 'supplierId', deactivateSupplier)),
   reactivateSupplier: silent(idCommand(service, 'supplierId', reactivateSupplier)),
+  listSupplierPrices: heavyTenantQuery(service, 'listSupplierPrices'),
+  getProductSuppliers: heavyTenantQuery(service, 'getProductSuppliers'),
 });

@@ -1,0 +1,28 @@
+import { buildSupplierPriceIndex, summarizeProductSuppliers } from '../../domain/restock/supplier-prices';
+import { igvCreditActiveFor } from '../../domain/tax';
+import type { CoreContext } from '../../types/context';
+import type { ProductPriceRow, ProductSupplierSummary, SupplierPricesQuery } from '../../types/supplier-prices';
+
+/** What suppliers last asked for some products, or one of them for all that it ever brought. */
+export async function listSupplierPrices(
+  core: CoreContext,
+  tenantId: string,
+  of: SupplierPricesQuery,
+): Promise<ProductPriceRow[]> {
+  const store = core.readModelStore;
+  const config = await core.tenantConfigStore.getByTenantId(tenantId);
+  const receipts =
+    'supplierId' in of
+      ? await store.listPurchasesBySupplier(tenantId, of.supplierId)
+      : await store.listPurchasesByProducts(tenantId, of.productIds);
+  const index = buildSupplierPriceIndex(receipts, { conCreditoFiscal: igvCreditActiveFor(config?.taxRegime) });
+  return 'supplierId' in of ? [...index.values()] : of.productIds.flatMap((productId) => index.get(productId) ?? []);
+}
+
+/** From whom a product was bought, when and at what cost. */
+export const getProductSuppliers = async (
+  core: CoreContext,
+  tenantId: string,
+  productId: string,
+): Promise<ProductSupplierSummary[]> =>
+  summarizeProductSuppliers(await core.readModelStore.listPurchasesByProducts(tenantId, [productId]), productId);
