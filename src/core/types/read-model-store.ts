@@ -347,6 +347,8 @@ export interface FocusedReads {
   listOpenInventoryLayers(tenantId: string): Promise<InventoryLayerReadModel[]>;
   listOpenInventoryLayersWithSerials(tenantId: string): Promise<InventoryLayerReadModel[]>;
   listOpenInventoryLayersWithExpiry(tenantId: string): Promise<InventoryLayerReadModel[]>;
+  /** Those that expire by then, expired ones included. */
+  listOpenInventoryLayersExpiringBy(tenantId: string, until: string): Promise<InventoryLayerReadModel[]>;
   listInventoryLayersByProduct(
     tenantId: string,
     productId: string,

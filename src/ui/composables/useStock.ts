@@ -6,6 +6,8 @@ import { sharedReading } from './shared-reading';
 import { useReload } from './useReload';
 
 const levels = shallowRef<StockLevels>({});
+/** What of it belongs to suppliers until it is sold. */
+const consigned = shallowRef<StockLevels>({});
 const ready = shallowRef(false);
 
 /** Whose stock it is and up to which change; the core tells only what came after it. */
@@ -16,6 +18,7 @@ const refresh = sharedReading(async () => {
   const { tenantId } = pos;
   const answer = await pos.listStockLevels(known?.tenantId === tenantId ? known.revision : undefined);
   levels.value = answer.complete ? answer.levels : { ...levels.value, ...answer.levels };
+  consigned.value = answer.complete ? answer.consigned : { ...consigned.value, ...answer.consigned };
   known = { tenantId, revision: answer.revision };
   ready.value = true;
 });
@@ -24,15 +27,20 @@ const NOTHING: Readonly<Record<string, number>> = {};
 
 const stockByLocation = (productId: string) => levels.value[productId] ?? NOTHING;
 
+const quantityIn = (ofProduct: Readonly<Record<string, number>>, locationId?: string) =>
+  locationId === undefined
+    ? roundQuantity(Object.values(ofProduct).reduce((sum, quantity) => sum + quantity, 0))
+    : (ofProduct[locationId] ?? 0);
+
 /** In one location, or in all of them together. */
-function stockOf(productId: string, locationId?: string) {
-  const ofProduct = stockByLocation(productId);
-  if (locationId !== undefined) return ofProduct[locationId] ?? 0;
-  return roundQuantity(Object.values(ofProduct).reduce((sum, quantity) => sum + quantity, 0));
-}
+const stockOf = (productId: string, locationId?: string) => quantityIn(stockByLocation(productId), locationId);
+
+/** Without consigned goods: only what is the shop's own can be moved, adjusted or sent back. */
+const ownedOf = (productId: string, locationId?: string) =>
+  roundQuantity(stockOf(productId, locationId) - quantityIn(consigned.value[productId] ?? NOTHING, locationId));
 
 /** The window's one copy of the stock: owned and consigned goods together, by product and location. */
 export function useStock() {
   const { loading, error } = useReload(refresh, { areas: ['inventory'] });
-  return { stockOf, stockByLocation, ready, loading, error };
+  return { stockOf, ownedOf, stockByLocation, ready, loading, error };
 }

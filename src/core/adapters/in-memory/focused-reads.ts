@@ -89,6 +89,10 @@ export function focusedReads(
       listInventoryLayers,
       (layer) => layer.status === 'open' && layer.expiresAt !== undefined,
     ),
+    listOpenInventoryLayersExpiringBy: where(
+      listInventoryLayers,
+      ({ status, expiresAt }, until) => status === 'open' && expiresAt !== undefined && expiresAt <= until,
+    ),
     listInventoryLayersByProduct: where(
       listInventoryLayers,
       (layer, productId, openOnly) => layer.productId === productId && (!openOnly || layer.status === 'open'),

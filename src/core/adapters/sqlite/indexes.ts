@@ -27,6 +27,7 @@ export const SOURCE_OF = from('sourceId');
 export const TRANSFER_MOVEMENT = `${from('sourceType')} IN ('transfer_out', 'transfer_in', 'merma')`;
 export const WITH_SERIALS = holds('serialNumbers');
 export const WITH_EXPIRY = holds('expiresAt');
+export const EXPIRES_AT = from('expiresAt');
 
 export const CLOSED_AT = from('closedAt');
 export const CASH_SESSION_OF = from('sessionId');
@@ -98,6 +99,10 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   quick_layers_expiry: [
     'core_inventory_layers',
     `(tenant_id, effective_at, created_at) WHERE status = 'open' AND ${WITH_EXPIRY}`,
+  ],
+  quick_layers_expiring: [
+    'core_inventory_layers',
+    `(tenant_id, ${EXPIRES_AT}) WHERE status = 'open' AND ${WITH_EXPIRY}`,
   ],
   quick_layers_source: ['core_inventory_layers', `(tenant_id, ${SOURCE_OF}, effective_at, created_at)`],
   quick_adjustments_take: ['core_adjustments', `(tenant_id, ${TAKE_OF}) WHERE ${TAKE_OF} IS NOT NULL`],

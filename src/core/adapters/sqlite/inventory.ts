@@ -1,7 +1,7 @@
 import type { FocusedReads, InventoryRecords } from '../../types/read-model-store';
 import type { StockBalanceReadModel, StockQuantity } from '../../types/stock';
 import type { RecentChanges } from '../in-memory/recent-changes';
-import { PRODUCT_OF, SOURCE_OF, TAKE_OF, TRANSFER_MOVEMENT, WITH_EXPIRY, WITH_SERIALS } from './indexes';
+import { EXPIRES_AT, PRODUCT_OF, SOURCE_OF, TAKE_OF, TRANSFER_MOVEMENT, WITH_EXPIRY, WITH_SERIALS } from './indexes';
 import * as tables from './record-tables';
 import { records } from './records';
 import type { SqlValue, Statements } from './statements';
@@ -26,6 +26,7 @@ type InventoryFocusedReads = Pick<
   | 'listOpenInventoryLayers'
   | 'listOpenInventoryLayersWithSerials'
   | 'listOpenInventoryLayersWithExpiry'
+  | 'listOpenInventoryLayersExpiringBy'
   | 'listInventoryLayersByProduct'
   | 'listCostVariancesBetween'
   | 'listAdjustmentsByStatus'
@@ -106,6 +107,9 @@ export function inventoryRecords(
     ),
     listOpenInventoryLayersWithExpiry: layers.where(
       `tenant_id = ? AND status = 'open' AND ${WITH_EXPIRY} ORDER BY ${LEAVING}`,
+    ),
+    listOpenInventoryLayersExpiringBy: layers.where(
+      `tenant_id = ? AND status = 'open' AND ${WITH_EXPIRY} AND ${EXPIRES_AT} <= ? ORDER BY +effective_at, +created_at`,
     ),
     listInventoryLayersByProduct: async (tenantId, productId, openOnly) =>
       layers.select(

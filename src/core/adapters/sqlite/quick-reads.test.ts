@@ -64,6 +64,7 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'open layers': (store) => store.listOpenInventoryLayers('shop'),
   'open layers with serials': (store) => store.listOpenInventoryLayersWithSerials('shop'),
   'open layers with expiry': (store) => store.listOpenInventoryLayersWithExpiry('shop'),
+  'layers about to expire': (store) => store.listOpenInventoryLayersExpiringBy('shop', '2026'),
   'open counts': (store) => store.listAdjustmentsByStatus('shop', ['draft', 'in_review']),
   'sheets of a take': (store) => store.listAdjustmentsByTake('shop', 't'),
   'transfers on the road': (store) => store.listTransfersByStatus('shop', ['shipped']),
@@ -173,7 +174,10 @@ const goods = fc.record({
   sourceType: fc.constantFrom<StockSourceType>('sale', 'merma', 'transfer_in'),
   serialNumbers: optional(fc.constant<string[]>(['A1'])),
 });
-const layerFields = fc.record({ status: fc.constantFrom<InventoryLayerStatus>('open', 'closed') });
+const layerFields = fc.record({
+  status: fc.constantFrom<InventoryLayerStatus>('open', 'closed'),
+  expiresAt: maybe('2026-02-01', '2026-02-02T05:00:00.000Z'),
+});
 
 const READS: ((reads: ReturnType<typeof focusedReads> & Pick<ReadModelStore, 'findSales'>) => Promise<unknown>)[] = [
   (reads) => reads.findSales('shop', { tipo: 'apartan' }),
@@ -200,6 +204,7 @@ const READS: ((reads: ReturnType<typeof focusedReads> & Pick<ReadModelStore, 'fi
   (reads) => reads.listOpenInventoryLayers('shop'),
   (reads) => reads.listOpenInventoryLayersWithSerials('shop'),
   (reads) => reads.listOpenInventoryLayersWithExpiry('shop'),
+  (reads) => reads.listOpenInventoryLayersExpiringBy('shop', '2026-02-01T10:00:00.000Z'),
   (reads) => reads.listInventoryLayersByProduct('shop', 'leche', true),
 ];
 

@@ -108,6 +108,7 @@ describe('what to buy', () => {
       ['tienda', 0, false, 0],
       ['almacen', 8, true, 26],
     ]);
+    expect(await getReorderSuggestions(shop, 'shop', { locationId: 'almacen' })).toMatchObject([{ suggestedQty: 26 }]);
   });
 
   it('orders from each preferred supplier who takes orders, at the cost that the business bears', async () => {

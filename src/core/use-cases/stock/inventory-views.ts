@@ -75,9 +75,9 @@ export async function listInventory(
 export async function listExpiringLots(core: CoreContext, tenantId: string): Promise<ExpiringLotRow[]> {
   const store = core.readModelStore;
   const horizon = new Date(Date.parse(core.clock.nowISO()) + EXPIRING_DAYS * DAY_MS).toISOString();
-  const layers = await store.listOpenInventoryLayersWithExpiry(tenantId);
+  const layers = await store.listOpenInventoryLayersExpiringBy(tenantId, horizon);
   const lots = layers.flatMap(({ layerId, productId, locationId, lotCode, expiresAt, remainingQuantity }) =>
-    expiresAt && expiresAt <= horizon && remainingQuantity > 0
+    expiresAt && remainingQuantity > 0
       ? [{ layerId, productId, locationId, lotCode, expiresAt, remainingQuantity }]
       : [],
   );

@@ -7,6 +7,7 @@ import { PackedAnswer } from '../../shell/packed-answer';
 import { registerCoreIpc } from './channels';
 import { CoreService } from './core-service';
 import { coreOperations } from './index';
+import { knownNames, namesFrom } from './known-names';
 
 let folder: string;
 let service: CoreService;
@@ -36,4 +37,15 @@ it('sends the window the same rows as the operation gives, packed by the reader'
   expect(await ask('listReturns', 'one')).toEqual([]);
   service.currentRole = 'cashier';
   await expect(ask('getControlDeCaja', {})).rejects.toThrow('[[insufficient_permissions]]');
+});
+
+it('takes along every name that the host itself would find', () => {
+  service.terminalLabels.set('till-2', 'Caja 2');
+  service.emissionPoints = [{ series: 3, label: 'Mostrador', terminalId: 'till-3' }];
+  service.cashierNames.set('rosa', 'Rosa');
+  const names = namesFrom(structuredClone(knownNames(service)));
+  for (const terminalId of [service.terminalId, 'till-2', 'till-3', 'till-4']) {
+    expect(names.terminalLabel(terminalId)).toBe(service.terminalLabel(terminalId));
+  }
+  expect([names.operatorName('rosa'), names.operatorName('luis')]).toEqual(['Rosa', undefined]);
 });

@@ -66,4 +66,6 @@ it('goods on the road stay in the list however many transfers follow', async () 
   const listed = await listTransfers();
   expect(listed).toHaveLength(101);
   expect(listed.at(-1)).toMatchObject({ transferId, status: 'shipped' });
+  expect(await listTransfers(transferId)).toEqual(listed.slice(-1));
+  expect(await listTransfers('unknown')).toEqual([]);
 });
