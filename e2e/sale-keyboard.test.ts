@@ -139,6 +139,24 @@ test('a scanner that types faster than the screen draws loses nothing, up to the
   expect(await cart()).toEqual(['5 Unidad AZUCAR S/ 20.00']);
 });
 
+test('a pointer that lies over the matches highlights none of them until it moves', async () => {
+  const highlighted = () => page.locator('.kres[data-hl] .kres__sku').textContent();
+  // Of the three, "Arroz" begins with the letter.
+  await page.keyboard.type('a');
+  const second = await page.locator('.kres').nth(1).boundingBox();
+  if (!second) throw new Error('One match only.');
+  const [x, y] = [second.x + 60, second.y + second.height / 2];
+  await press('Escape');
+  await page.mouse.move(x, y);
+
+  await page.keyboard.type('a');
+  await page.locator('.kres:hover').waitFor();
+  expect(await highlighted()).toBe('ARROZ');
+  await page.mouse.move(x + 8, y);
+  await expect.poll(highlighted).toBe('AZUCAR');
+  await press('Escape');
+});
+
 test('a customer registered during a sale is in the open list of customers', async () => {
   await page.getByRole('navigation').getByText('Clientes', { exact: true }).click();
   await page.getByText('Sin resultados con esos filtros.').waitFor();

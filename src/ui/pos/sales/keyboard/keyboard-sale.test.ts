@@ -109,12 +109,13 @@ describe('the cart', () => {
       [1, ['B']],
       [1, ['C']],
     ]);
-    bar.text = 'sn1';
-    expect(bar.enter()).toBe(true);
+    bar.box.text = 'sn1';
+    bar.box.enter();
+    expect(bar.box.text).toBe('sn1');
     await settle();
-    expect([sale.draft.cart.at(-1)?.serialNumbers, bar.text]).toEqual([['SN1'], '']);
-    bar.text = 'sn1';
-    bar.enter();
+    expect([sale.draft.cart.at(-1)?.serialNumbers, bar.box.text]).toEqual([['SN1'], '']);
+    bar.box.text = 'sn1';
+    bar.box.enter();
     await settle();
     expect([sale.draft.cart.length, sale.error]).toEqual([4, 'La serie SN1 ya está en esta venta.']);
   });
@@ -191,8 +192,8 @@ describe('the quantity step', () => {
 it('quotes any device, without asking which', async () => {
   await openScreen(true);
   add(celular, { quantity: '2' });
-  bar.text = 'sn1';
-  bar.enter();
+  bar.box.text = 'sn1';
+  bar.box.enter();
   await settle();
   expect(sale.draft.cart).toMatchObject([{ productId: 'celular', quantity: 3 }]);
   expect(sale.draft.cart[0]?.serialNumbers).toBeUndefined();

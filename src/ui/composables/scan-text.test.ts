@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { readCommand } from './command-text';
+import { readScan } from './scan-text';
 
 it.each([
   ['coca', 1, 'coca'],
@@ -10,7 +10,8 @@ it.each([
   ['0*coca', 1, 'coca'],
   ['3*', 3, ''],
   ['coca 3x', 1, 'coca 3x'],
-  ['90x60', 1, '90x60'],
+  ['2X4-PINO', 1, '2X4-PINO'],
+  ['5*2X4-PINO', 5, '2X4-PINO'],
 ])('reads "%s" as %i of "%s"', (text, quantity, term) => {
-  expect(readCommand(text, (code) => code === '90x60')).toEqual({ quantity, term });
+  expect(readScan(text, (code) => code === '2X4-PINO')).toEqual({ quantity, term });
 });

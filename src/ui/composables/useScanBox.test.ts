@@ -1,0 +1,92 @@
+import { expect, it } from 'vitest';
+import { shallowRef } from 'vue';
+import { indexProducts } from '../../core/domain/catalogue/product-search';
+import { aProduct } from '../../core/testing/records';
+import { productList, useScanBox } from './useScanBox';
+
+/** Draws when the test says so: a scanner is faster than any frame. */
+let frames: (() => void)[] = [];
+Object.assign(globalThis, { requestAnimationFrame: (draw: () => void) => frames.push(draw) });
+function drawFrame() {
+  const waiting = frames;
+  frames = [];
+  for (const draw of waiting) draw();
+}
+
+const products = [
+  aProduct('liston', { sku: '2X4-PINO', name: 'Listón de pino' }),
+  aProduct('pino', { sku: '4-PINO', name: 'Pino chico' }),
+  aProduct('extra', { sku: 'A1', name: 'Arroz extra' }),
+  aProduct('integral', { sku: 'A2', name: 'Arroz integral', gtin: '7750182000123' }),
+];
+const list = productList(shallowRef(indexProducts(products)));
+
+type Ways = Parameters<typeof useScanBox>[0]['enterTakes'];
+
+function openBox(enterTakes?: Ways, answer?: false) {
+  const taken: unknown[] = [];
+  const box = useScanBox({
+    ...{ list, enterTakes },
+    take({ productId }, { quantity }) {
+      taken.push([productId, quantity]);
+      return answer;
+    },
+    unknown: ({ term }) => taken.push(term),
+  });
+  const press = (...keys: string[]) =>
+    keys.map((key) => {
+      let prevented = false;
+      const event = { key, preventDefault: () => (prevented = true) };
+      box.onKey(event as unknown as KeyboardEvent);
+      return prevented;
+    });
+  return { box, taken, press };
+}
+
+it.each<[string, string, string[], unknown, Ways?]>([
+  ['the best match', 'arroz', [], ['extra', 1]],
+  ['the highlighted one', '3*arroz', ['ArrowDown'], ['integral', 3]],
+  ['none beyond the last', 'arroz', ['ArrowDown', 'ArrowDown', 'ArrowDown'], ['integral', 1]],
+  ['a SKU that reads like a quantity', '2x4-pino', [], ['liston', 1]],
+  ['what has the code, whatever is highlighted', 'a1', ['ArrowDown'], ['extra', 1], ['code', 'highlighted']],
+  ['no mere match where a code is asked', 'arroz', [], 'arroz', ['code']],
+  ['the only match', 'integral', [], ['integral', 1], ['code', 'only']],
+  ['none of several', 'arroz', [], 'arroz', ['code', 'only']],
+  ['nothing for what nobody sells', '2*kiwi', [], 'kiwi'],
+])('Enter takes %s', (_, text, keys, expected, ways) => {
+  const { box, taken, press } = openBox(ways);
+  box.text = text;
+  drawFrame();
+  press(...keys, 'Enter');
+  expect(taken).toEqual([expected]);
+  expect(box.text).toBe(Array.isArray(expected) ? '' : text);
+});
+
+it('means what was scanned although the screen still shows what came before', () => {
+  const { box, taken, press } = openBox();
+  box.text = 'arroz';
+  drawFrame();
+  press('ArrowDown');
+  box.text = '2*4-PINO';
+  press('Enter');
+  box.text = '7750182000123';
+  press('Enter');
+  expect(taken).toEqual([
+    ['pino', 2],
+    ['integral', 1],
+  ]);
+});
+
+it('keeps every Enter from the form around it, and other keys only while something is typed', () => {
+  const { box, taken, press } = openBox();
+  expect(press('Enter', 'ArrowDown', 'Escape', 'a')).toEqual([true, false, false, false]);
+  box.text = 'arroz';
+  expect(press('ArrowDown', 'a', 'Escape')).toEqual([true, false, true]);
+  expect([box.text, taken]).toEqual(['', []]);
+});
+
+it('leaves standing what the screen refuses, and takes what the camera reads', () => {
+  const { box, taken } = openBox(undefined, false);
+  box.takeCode(' 7750182000123 ');
+  expect([box.text, taken]).toEqual(['7750182000123', [['integral', 1]]]);
+});
