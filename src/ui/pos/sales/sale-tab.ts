@@ -2,6 +2,7 @@ import { computed, type InjectionKey, inject, provide, proxyRefs, ref } from 'vu
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { OccasionalCustomer } from '../../../core/types/sales';
 import { CONTROL_DE_CAJA_ACTIVO } from '../../composables/control-de-caja';
+import { useAction } from '../../composables/useAction';
 import { useQuotationMode } from '../documents/quotations/useQuotationMode';
 import { invoiceDataOf } from './buyer';
 import { useCorreccionVenta } from './correction/useCorreccionVenta';
@@ -21,8 +22,7 @@ import { useSupervisorAuthorization } from './useSupervisorAuthorization';
 function createSaleTab(quoteMode: boolean) {
   const draft = newSaleDraft(quoteMode);
   if (CONTROL_DE_CAJA_ACTIVO) draft.silenciarBorrados = useRegistroDeBorrados(draft).silenciar;
-  const error = ref('');
-  const busy = ref(false);
+  const action = useAction();
   const resets = ref(0);
   const pickingCustomer = ref(false);
   const priceList = useSalePriceList(draft);
@@ -33,7 +33,7 @@ function createSaleTab(quoteMode: boolean) {
     resets.value++;
   };
   const { total } = amounts;
-  const actions = useSaleActions({ draft, error, busy, total, priceList, authorization, afterReset });
+  const actions = useSaleActions({ draft, action, total, priceList, authorization, afterReset });
 
   function choose(customer?: CustomerReadModel, occasional?: OccasionalCustomer) {
     draft.customer = customer;
@@ -43,8 +43,8 @@ function createSaleTab(quoteMode: boolean) {
 
   return proxyRefs({
     draft,
-    error,
-    busy,
+    error: action.error,
+    busy: action.busy,
     /** Counts the sales that ended in this tab: a change tells the screen to begin anew. */
     resets,
     pickingCustomer,
@@ -53,7 +53,7 @@ function createSaleTab(quoteMode: boolean) {
     authorization,
     ...amounts,
     ...actions,
-    correction: useCorreccionVenta({ draft, pricing, error, busy }),
+    correction: useCorreccionVenta({ draft, pricing, action }),
     quoting: useQuotationMode(draft, actions.saveQuotation),
     storeCredit: useStoreCredit(draft),
     /** Where goods that this site lacks can come from. */

@@ -5,6 +5,7 @@ import type { CustomerReadModel, DeliveryLocation } from '../../../core/types/cu
 import type { QuotationDraft } from '../../../core/types/quotations';
 import type { AddPaymentCommand } from '../../../core/types/sale-commands';
 import type { PaymentInput, SaleReadModel } from '../../../core/types/sales';
+import type { Action } from '../../composables/useAction';
 import { confirmar } from '../../composables/usePrompt';
 import { useTenantConfig } from '../../composables/useTenantConfig';
 import { formatError } from '../../stores/format-error';
@@ -17,9 +18,8 @@ import type { SupervisorAuthorization } from './useSupervisorAuthorization';
 
 interface SaleContext {
   draft: SaleDraft;
-  /** What went wrong last, as the cashier reads it. */
-  error: Ref<string>;
-  busy: Ref<boolean>;
+  /** One at a time for all that is done with the sale. */
+  action: Action;
   /** What the sale comes to. */
   total: Readonly<Ref<number>>;
   priceList: SalePriceList;
@@ -32,26 +32,12 @@ export type QuotationTerms = Pick<QuotationDraft, 'validityDays' | 'deliveryTime
 const CREDIT_LIMIT = /supera el límite del cliente|límite de crédito|credit limit/i;
 
 /** Everything in a sale tab that reaches the core. No action fails: what went wrong stands in `error`. */
-export function useSaleActions({ draft, error, busy, total, priceList, authorization, afterReset }: SaleContext) {
+export function useSaleActions({ draft, action, total, priceList, authorization, afterReset }: SaleContext) {
   const pos = usePos();
+  const { busy, error, run } = action;
   const { config } = useTenantConfig();
   /** The number by which the customer finds the sale just held at the cash desk. */
   const heldOrderNumber = ref('');
-
-  /** One action at a time. */
-  async function run<Result>(action: () => Promise<Result>): Promise<Result | undefined> {
-    if (busy.value) return undefined;
-    busy.value = true;
-    error.value = '';
-    try {
-      return await action();
-    } catch (failure) {
-      error.value = formatError(failure);
-      return undefined;
-    } finally {
-      busy.value = false;
-    }
-  }
 
   function reset() {
     clearSaleDraft(draft);

@@ -1,6 +1,6 @@
 import { computed, proxyRefs, ref } from 'vue';
+import { useAction } from '../../../composables/useAction';
 import { useReload } from '../../../composables/useReload';
-import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
 import { type EntregaLinea, entregaLineas, resultadoDeEntrega, seEntrega, totalesDeEntrega } from './entrega-lineas';
 
@@ -9,8 +9,7 @@ export function useEntrega(saleId: string) {
   const pos = usePos();
   const number = ref('');
   const lines = ref<EntregaLinea[]>([]);
-  const saving = ref(false);
-  const refusal = ref('');
+  const { busy: saving, error: refusal, run } = useAction();
   const done = ref<{ title: string; text: string }>();
 
   const { loading, error } = useReload(
@@ -28,22 +27,15 @@ export function useEntrega(saleId: string) {
 
   const totals = computed(() => totalesDeEntrega(lines.value));
 
-  async function confirm() {
-    if (saving.value) return;
-    saving.value = true;
-    refusal.value = '';
-    const result = resultadoDeEntrega(totals.value, number.value);
-    const leaving = lines.value
-      .map((line) => ({ lineIndex: line.lineIndex, quantity: seEntrega(line) }))
-      .filter(({ quantity }) => quantity > 0);
-    try {
+  const confirm = () =>
+    run(async () => {
+      const result = resultadoDeEntrega(totals.value, number.value);
+      const leaving = lines.value
+        .map((line) => ({ lineIndex: line.lineIndex, quantity: seEntrega(line) }))
+        .filter(({ quantity }) => quantity > 0);
       await pos.deliverSale({ saleId, lines: leaving });
       done.value = result;
-    } catch (failure) {
-      refusal.value = formatError(failure);
-    }
-    saving.value = false;
-  }
+    });
 
   return proxyRefs({
     ...{ number, lines, totals, loading, saving, done, confirm },

@@ -1,5 +1,5 @@
 import { proxyRefs, ref } from 'vue';
-import { formatError } from '../../../stores/format-error';
+import { useAction } from '../../../composables/useAction';
 import { usePos } from '../../../stores/pos-store';
 
 /** The term of a layaway, changed in its own row; one row at a time. */
@@ -8,8 +8,7 @@ export function useLayawayTerm() {
   const saleId = ref('');
   /** As typed; nothing typed is no term. */
   const days = ref<number | ''>('');
-  const saving = ref(false);
-  const error = ref('');
+  const { busy: saving, error, run } = useAction();
 
   function edit(id: string, current: number) {
     saleId.value = id;
@@ -19,22 +18,13 @@ export function useLayawayTerm() {
     saleId.value = '';
   };
 
-  async function save() {
-    const layawayDays = days.value;
-    if (layawayDays === '' || !(layawayDays >= 0)) {
-      error.value = 'Escribe un número de días de cero o más.';
-      return;
-    }
-    saving.value = true;
-    error.value = '';
-    try {
+  const save = () =>
+    run(async () => {
+      const layawayDays = days.value;
+      if (layawayDays === '' || !(layawayDays >= 0)) throw new Error('Escribe un número de días de cero o más.');
       await pos.extendLayaway({ saleId: saleId.value, layawayDays: Math.trunc(layawayDays) });
       leave();
-    } catch (failure) {
-      error.value = formatError(failure);
-    }
-    saving.value = false;
-  }
+    });
 
   return proxyRefs({ saleId, days, saving, error, edit, leave, save });
 }

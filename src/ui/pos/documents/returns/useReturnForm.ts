@@ -1,8 +1,8 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import type { SaleReceipt } from '../../../../core/types/receipts';
+import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
-import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
 import {
   type Devuelto,
@@ -22,8 +22,7 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
   const sale = shallowRef<SaleReceipt>();
   const lines = ref<LineaDevolvible[]>([]);
   const note = ref('');
-  const busy = ref(false);
-  const error = ref('');
+  const { busy, error, run } = useAction();
 
   const { productsById } = useCatalogue();
   const isFinalSale = ({ sold }: LineaDevolvible) => productsById.value.get(sold.productId)?.returnable === false;
@@ -45,11 +44,11 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
   );
 
   async function submit() {
-    if (busy.value || !sale.value) return;
-    error.value = refusalOf(devuelto.value) ?? '';
-    if (error.value) return;
-    busy.value = true;
-    try {
+    const returned = sale.value;
+    if (!returned) return;
+    await run(async () => {
+      const refusal = refusalOf(devuelto.value);
+      if (refusal) throw new Error(refusal);
       const { refunds, fee: restockingFee } = refund;
       const answer = await pos.devolverVenta({
         saleId,
@@ -61,19 +60,16 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
       registered({
         ...answer,
         originalSaleId: saleId,
-        saleNumber: sale.value.number,
-        customerName: sale.value.customerName,
-        customerDoc: sale.value.customerDoc,
+        saleNumber: returned.number,
+        customerName: returned.customerName,
+        customerDoc: returned.customerDoc,
         date: new Date().toISOString(),
         total: refund.credit,
         restockingFee,
         refunds,
         items: devuelto.value.map(returnedItem),
       });
-    } catch (failure) {
-      error.value = formatError(failure);
-    }
-    busy.value = false;
+    });
   }
 
   return proxyRefs({ sale, lines, isFinalSale, devuelto, refund, note, busy, error, loadError, submit });

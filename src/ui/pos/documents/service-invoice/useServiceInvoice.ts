@@ -4,9 +4,9 @@ import { esRuc } from '../../../../core/domain/documents/customer-documents';
 import { totalsOf } from '../../../../core/domain/sales/sale-model';
 import type { OccasionalCustomer } from '../../../../core/types/sales';
 import { useCustomerDirectory } from '../../../composables/customer-directory';
+import { useAction } from '../../../composables/useAction';
 import { useReload } from '../../../composables/useReload';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
-import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
 import { isComplete, newServiceLine, serviceAmounts, toSaleLine } from './service-lines';
 import { useDetraccion } from './useDetraccion';
@@ -78,8 +78,7 @@ export function useServiceInvoice() {
       lines.value.some(({ descripcion, precio }) => descripcion.trim() !== '' || Number(precio) > 0),
   );
 
-  const busy = ref(false);
-  const error = ref('');
+  const { busy, error, run } = useAction();
 
   async function makeSale({ customerId, name, docNumber, address }: ServiceInvoiceCustomer) {
     const sale = await pos.createSale({
@@ -100,25 +99,19 @@ export function useServiceInvoice() {
   }
 
   async function issue(): Promise<IssuedServiceInvoice | undefined> {
-    if (busy.value || missing.value || !customer.value) return undefined;
-    busy.value = true;
-    error.value = '';
-    try {
-      const sale = await makeSale(customer.value);
+    const buyer = customer.value;
+    if (missing.value || !buyer) return undefined;
+    return run(async () => {
+      const sale = await makeSale(buyer);
       detraccion.rememberCode();
       return {
         saleId: sale.saleId,
-        cliente: customer.value.name,
+        cliente: buyer.name,
         total: sale.totals.total,
         numero: (sale.fiscal && formatFiscalNumber(sale.fiscal)) || sale.documentNumber || '',
         detraccion: sale.detraction?.monto ?? 0,
       };
-    } catch (failure) {
-      error.value = formatError(failure);
-      return undefined;
-    } finally {
-      busy.value = false;
-    }
+    });
   }
 
   /** The next invoice: the kind of service and the way of paying stay as they were. */

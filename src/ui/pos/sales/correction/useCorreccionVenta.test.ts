@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
-import { effectScope, ref } from 'vue';
+import { effectScope } from 'vue';
+import { useAction } from '../../../composables/useAction';
 import { applyTenantConfig } from '../../../composables/useTenantConfig';
 import { openTestWindow } from '../../../stores/testing';
 import { useTabsStore } from '../../../tabs/useTabsStore';
@@ -33,15 +34,15 @@ function open(cart: CartLine[], promotionLineAmount?: number) {
     originales: [{ ...original, lineTotal: 20, lineQuantity: 2 }],
   };
   Object.assign(draft, { cart, cobroOpen: true });
-  const error = ref('');
+  const action = useAction();
   const priced = (line: CartLine) => ({
     ...{ basePrice: line.unitPrice, listUnitPrice: line.unitPrice },
     promotion: promotionLineAmount ? { promotionId: 'x', promotionLineAmount } : {},
   });
   const pricing = { systemPrices: (lines: readonly CartLine[]) => lines.map(priced) };
-  const correction = effectScope().run(() => useCorreccionVenta({ draft, pricing, error, busy: ref(false) }));
+  const correction = effectScope().run(() => useCorreccionVenta({ draft, pricing, action }));
   if (!correction) throw new Error('No correction.');
-  return { draft, correction, error };
+  return { draft, correction, error: action.error };
 }
 
 beforeEach(() => {

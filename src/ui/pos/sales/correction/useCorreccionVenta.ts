@@ -1,12 +1,12 @@
-import { computed, proxyRefs, type Ref, shallowRef } from 'vue';
+import { computed, proxyRefs, shallowRef } from 'vue';
 import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
 import { roundMoney } from '../../../../core/domain/rounding';
 import { cartTotal } from '../../../../core/domain/sales/cart-pricing';
 import { diferenciaDeCorreccion } from '../../../../core/domain/sales/sale-correction';
 import type { CorregirVentaCommand } from '../../../../core/types/sale-commands';
 import type { PaymentInput } from '../../../../core/types/sales';
+import type { Action } from '../../../composables/useAction';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
-import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
 import { useTabActions } from '../../../tabs/useTabActions';
 import { autoPrintSaleTicket } from '../../documents/auto-print-sale';
@@ -26,12 +26,11 @@ export interface CorreccionHecha {
 interface CorrectionContext {
   draft: SaleDraft;
   pricing: Pick<SalePricing, 'systemPrices'>;
-  error: Ref<string>;
-  busy: Ref<boolean>;
+  action: Action;
 }
 
 /** Puts a paid sale right: what the cart lacks comes back, what it has more is sold, and only the difference is settled. */
-export function useCorreccionVenta({ draft, pricing, error, busy }: CorrectionContext) {
+export function useCorreccionVenta({ draft, pricing, action }: CorrectionContext) {
   const pos = usePos();
   const { config } = useTenantConfig();
   const { openReceipt } = useTabActions();
@@ -58,10 +57,8 @@ export function useCorreccionVenta({ draft, pricing, error, busy }: CorrectionCo
 
   async function corregir(settlement: Pick<CorregirVentaCommand, 'pago' | 'sobrante'>) {
     const { correccion } = draft;
-    if (!correccion || !hayCambios.value || hecha.value || busy.value) return false;
-    busy.value = true;
-    error.value = '';
-    try {
+    if (!correccion || !hayCambios.value || hecha.value) return false;
+    const corrected = await action.run(async () => {
       const { quitar, agregar } = dif.value;
       const { ventaNueva, devolucion } = await pos.corregirVenta({
         saleId: correccion.saleId,
@@ -78,12 +75,8 @@ export function useCorreccionVenta({ draft, pricing, error, busy }: CorrectionCo
         vale: keepsCredit ? devolucion?.storeCreditVoucher : undefined,
       };
       return true;
-    } catch (failure) {
-      error.value = formatError(failure);
-      return false;
-    } finally {
-      busy.value = false;
-    }
+    });
+    return corrected === true;
   }
 
   /** The customer pays the difference; how the sale closes follows from the corrected one. */

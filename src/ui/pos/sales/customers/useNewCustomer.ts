@@ -1,8 +1,8 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue';
+import { computed, onScopeDispose, reactive, shallowRef } from 'vue';
 import { type DocumentKind, digitsOf, documentKind } from '../../../../core/domain/documents/customer-documents';
 import type { CustomerReadModel } from '../../../../core/types/customers';
 import type { OccasionalCustomer } from '../../../../core/types/sales';
-import { formatError } from '../../../stores/format-error';
+import { useAction } from '../../../composables/useAction';
 import { usePos } from '../../../stores/pos-store';
 import { decidirNombreOficial } from './nombre-oficial';
 import { askRegistry } from './registry-lookup';
@@ -31,8 +31,7 @@ export function useNewCustomer(registered: () => readonly CustomerReadModel[], d
   const pos = usePos();
   const form = reactive({ name: '', docNumber: '', address: '', addressUbigeo: '' });
   const lookup = shallowRef<RegistryState>(IDLE);
-  const busy = ref(false);
-  const error = ref('');
+  const { busy, error, run } = useAction();
 
   let nameFrom: 'nobody' | 'cashier' | 'registry' = 'nobody';
   let addressTyped = false;
@@ -119,15 +118,8 @@ export function useNewCustomer(registered: () => readonly CustomerReadModel[], d
 
   async function register() {
     const customer = entered();
-    if (!customer.name || busy.value) return;
-    busy.value = true;
-    error.value = '';
-    try {
-      done(await pos.createCustomer({ code: customer.docNumber ?? codeOfNow(), ...customer }));
-    } catch (failure) {
-      error.value = formatError(failure);
-    }
-    busy.value = false;
+    if (!customer.name) return;
+    await run(async () => done(await pos.createCustomer({ code: customer.docNumber ?? codeOfNow(), ...customer })));
   }
 
   return reactive({

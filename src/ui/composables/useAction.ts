@@ -1,0 +1,42 @@
+import { ref } from 'vue';
+import { formatError } from '../stores/format-error';
+
+/**
+ * What a button or a form does: one press, one effect. While an action runs, further presses do nothing.
+ *
+ * ```ts
+ * const { busy, error, run } = useAction();
+ * const submit = () =>
+ *   run(async () => {
+ *     if (!reason.value.trim()) throw new Error('Escribe el motivo.');
+ *     await pos.cancelTransfer({ transferId, reason: reason.value.trim() });
+ *     emit('close');
+ *   });
+ * ```
+ *
+ * `run` never fails: what went wrong, in the core or in the form, stands in `error` as the text to show until the next
+ * try. What follows a success belongs into the action itself. Screens that show what changed hear of it by themselves.
+ */
+export function useAction() {
+  const busy = ref(false);
+  const error = ref('');
+
+  /** Gives the action's answer; nothing when it failed or another one is running. */
+  async function run<Answer>(action: () => Promise<Answer>): Promise<Answer | undefined> {
+    if (busy.value) return undefined;
+    busy.value = true;
+    error.value = '';
+    try {
+      return await action();
+    } catch (failure) {
+      error.value = formatError(failure);
+      return undefined;
+    } finally {
+      busy.value = false;
+    }
+  }
+
+  return { busy, error, run };
+}
+
+export type Action = ReturnType<typeof useAction>;
