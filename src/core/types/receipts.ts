@@ -73,6 +73,7 @@ export interface SaleReceiptLine
     | 'listUnitPrice'
     | 'promotionId'
     | 'promotionDiscount'
+    | 'promotionBasePrice'
     | 'promotionCoveredQuantity'
     | 'originSiteId'
     | 'shipFromSiteId'

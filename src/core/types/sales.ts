@@ -44,9 +44,11 @@ export interface PricedSaleLine extends SaleLineInput {
   promotionId?: string;
   /** Per line unit. */
   promotionDiscount?: number;
+  /** Of one line unit before the promotion; older lines don't tell. */
+  promotionBasePrice?: number;
   /** Base units under a promotion whose units are counted. */
   promotionCoveredQuantity?: number;
-  /** The line's amount when such a promotion covers only part of it. */
+  /** The line's amount when such a promotion covers only part of it, also where a quotation gave it. */
   promotionLineAmount?: number;
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { buildReceiptA4Html } from './receipt-a4';
-import type { ReceiptPrintDoc } from './receipt-doc';
+import type { PrintLine, ReceiptPrintDoc } from './receipt-doc';
 import { buildReceiptTicketHtml } from './receipt-ticket';
 
 const boleta: ReceiptPrintDoc = {
@@ -60,6 +60,30 @@ test('only promotions count as savings, from one cent on', () => {
   expect(beside(texts, '★ AHORRASTE')).toBe('S/ 3.75');
   expect(withPromotion(0.001)).not.toContain('★ AHORRASTE');
   expect(ticket()).not.toContain('★ AHORRASTE');
+});
+
+test.each<[string, Partial<PrintLine>, string, number, string?]>([
+  // "3 por S/ 12.75", sold at fractions of a cent; lines from before its price was kept say the same.
+  ['a combo', { quantity: 7, unitPrice: 4.2143, lineTotal: 29.5, promotionBasePrice: 5 }, '5.00', 35, '5.50'],
+  ['an old combo', { quantity: 7, unitPrice: 4.2143, lineTotal: 29.5 }, '5.00', 35, '5.50'],
+  ['a cap', { quantity: 18, unitPrice: 8.67, lineTotal: 156, promotionDiscount: 1.33 }, '10.00', 180, '24.00'],
+  [
+    'goods by the gram',
+    { quantity: 1000, unitPrice: 0.075, lineTotal: 75, promotionDiscount: 0.05, promotionBasePrice: 0.125 },
+    ...(['0.125', 125, '50.00'] as const),
+  ],
+  [
+    'prices without IGV',
+    { quantity: 2, unitPrice: 8.5, lineTotal: 20.06, promotionDiscount: 0, listUnitPrice: 10, taxRate: 0.18 },
+    ...(['11.80', 23.6, '3.54'] as const),
+  ],
+  ['a quoted amount', { quantity: 18, unitPrice: 8.67, lineTotal: 156, promotionDiscount: 0 }, '8.6667', 156],
+])('%s: quantity × price less the discount is what was charged', (_, changes, price, gross, off) => {
+  const line = { name: 'Pan', promotionDiscount: 0.79, ...changes } as PrintLine;
+  const texts = ticket({ lines: [line] });
+  expect(beside(texts, `${line.quantity} un. × S/ ${price}`)).toBe(`S/ ${gross.toFixed(2)}`);
+  expect(texts.find((text) => text.startsWith('− '))).toBe(off && `− S/ ${off}`);
+  if (line.promotionDiscount) expect(beside(texts, '★ AHORRASTE')).toBe(`S/ ${off}`);
 });
 
 test('change is printed when it is known, also when there is none', () => {

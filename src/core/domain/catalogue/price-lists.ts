@@ -1,7 +1,7 @@
 import type { PriceListItem, PriceListReadModel } from '../../types/price-lists';
 import { DomainError } from '../domain-error';
 import { roundTo } from '../rounding';
-import { decimalesDelPrecio } from './product-model';
+import { roundLikePrice } from './product-model';
 
 /** The agreed prices of a list, in the order given; items may name products that the catalogue doesn't know. */
 export function normalizePriceListItems(items: readonly PriceListItem[] = []): PriceListItem[] {
@@ -42,7 +42,6 @@ export function applyPriceList(
   const agreed = priceList.items.find((item) => item.productId === productId && item.unitCode === unitCode);
   if (agreed) return roundTo(agreed.salePrice, 4);
   if (!priceList.adjustmentPct) return basePrice;
-  const decimals = decimalesDelPrecio(basePrice) > 2 ? 4 : 2;
-  const adjusted = roundTo(basePrice * (1 + priceList.adjustmentPct / 100), decimals);
+  const adjusted = roundLikePrice(basePrice, basePrice * (1 + priceList.adjustmentPct / 100));
   return adjusted > 0 ? adjusted : basePrice;
 }

@@ -45,6 +45,11 @@ describe('prices lowered by hand', () => {
     expect(outcome(policy, who, unitPrice)).toBe(expected);
   });
 
+  it('compares the prices of goods by the gram to their fractions of a cent', () => {
+    expect(outcome('free', cashier, 0.0051, 0.0135)).toBe('refused');
+    expect(outcome('free', cashier, 0.0135, 0.0135)).toBe('allowed');
+  });
+
   it('never questions a product without list price', () => {
     expect(outcome('off', cashier, 1, 0)).toBe('allowed');
   });

@@ -1,6 +1,7 @@
 import type { PriceOverridePolicy, PriceRule } from '../../types/price-lists';
 import { DomainError } from '../domain-error';
 import { roundMoney } from '../rounding';
+import { roundLikePrice } from './product-model';
 
 /** A worker's own maximum replaces the shop's policy, unless prices can't be touched at all. */
 export function resolvePriceRule(
@@ -29,13 +30,16 @@ export interface PriceCheck extends PriceRule {
   unitCost?: number;
 }
 
+/** Whether a price is below another, to the decimals that the other one has. */
+export const isPriceLowered = (price: number, from: number) =>
+  from > 0 && roundLikePrice(from, price) < roundLikePrice(from, from);
+
 const authorizationRequired = (message: string) => new DomainError(message, 'price_authorization_required');
 
 /** Refuses a price lowered by hand that the shop's rule doesn't allow; a price above the list's is never questioned. */
 export function assertPriceAllowed(check: PriceCheck) {
   const { listUnitPrice, unitPrice, policy, maxDiscountPct, productName, isSupervisor, unitCost } = check;
-  const price = roundMoney(unitPrice);
-  if (listUnitPrice <= 0 || price >= roundMoney(listUnitPrice)) return;
+  if (!isPriceLowered(unitPrice, listUnitPrice)) return;
 
   const listPrice = `(precio de lista ${listUnitPrice.toFixed(2)})`;
   if (policy === 'off') {
@@ -45,7 +49,7 @@ export function assertPriceAllowed(check: PriceCheck) {
   if (!check.canOverride) {
     throw new DomainError(`No tienes permiso para cambiar el precio de "${productName}" ${listPrice}.`);
   }
-  if (check.blockBelowCost && unitCost !== undefined && price < roundMoney(unitCost)) {
+  if (check.blockBelowCost && unitCost !== undefined && isPriceLowered(unitPrice, unitCost)) {
     throw authorizationRequired(
       `El precio de "${productName}" está por debajo del costo — requiere autorización de un supervisor.`,
     );

@@ -217,6 +217,9 @@ export function decimalesDelPrecio(price: number) {
   return Math.max(2, String(whole).padStart(5, '0').slice(-4).replace(/0+$/, '').length);
 }
 
+/** What is worked out from a price keeps four decimals where the price has more than the two of money. */
+export const roundLikePrice = (price: number, amount: number) => roundTo(amount, decimalesDelPrecio(price) > 2 ? 4 : 2);
+
 export const formatoPrecio = (price = 0) => price.toFixed(decimalesDelPrecio(price));
 
 function buildPresentation(given: ProductPresentation): ProductPresentation {

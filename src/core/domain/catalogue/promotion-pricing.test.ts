@@ -33,6 +33,17 @@ describe('the promotion of one line', () => {
     expect(price([off('p', 5)], {}, 9, 10)).toEqual({ price: 9, discount: 0 });
   });
 
+  it('keeps four decimals where the price has more than two', () => {
+    expect(price([off('p', 10)], {}, 0.015)).toEqual({ price: 0.0135, discount: 0.0015, promotionId: 'p' });
+    expect(price([off('p', 10)], {}, 0.0143, 0.015)).toMatchObject({ price: 0.0135, discount: 0.0008 });
+    expect(price([fixed(12, { fixedPriceFactor: 1000 })], {}, 0.015)).toMatchObject({ price: 0.012, discount: 0.003 });
+    const capped = off('p', 10, { maxUnits: 500 });
+    expect(price([capped], { baseQuantity: 1000 }, 0.015)).toMatchObject({
+      price: 0.0143,
+      cappedUnits: { lineAmount: 14.25 },
+    });
+  });
+
   it('divides a price declared for a six-pack', () => {
     const sixPack = fixed(22, { fixedPriceFactor: 6 });
     expect(price([sixPack], { lineFactor: 1 }).price).toBe(3.67);

@@ -1,6 +1,7 @@
 import type { PromotionReadModel } from '../../types/promotions';
 import { DEFAULT_TIME_ZONE } from '../calendar';
 import { roundMoney, roundQuantity, roundTo, wholeTimes } from '../rounding';
+import { decimalesDelPrecio, roundLikePrice } from './product-model';
 import {
   isBundlePromotion,
   isOrderPromotion,
@@ -55,10 +56,11 @@ export function buildPromotionContext({
 
 const meetsOrderMinimum = ({ minOrderTotal = 0 }: PromotionReadModel, orderTotal = 0) => orderTotal >= minOrderTotal;
 
+/** Not rounded yet. */
 function promotionUnitPrice(promotion: PromotionReadModel, referencePrice: number, lineFactor: number) {
   const { benefit, value, fixedPriceFactor = 1 } = promotion;
-  if (benefit === 'percent') return roundMoney(referencePrice * (1 - value / 100));
-  return roundMoney(value * (lineFactor / (fixedPriceFactor > 0 ? fixedPriceFactor : 1)));
+  if (benefit === 'percent') return referencePrice * (1 - value / 100);
+  return value * (lineFactor / (fixedPriceFactor > 0 ? fixedPriceFactor : 1));
 }
 
 /**
@@ -91,6 +93,9 @@ export function applyLivePromotions(
   if (!(basePrice > 0)) return without;
   const { productId, categoryPath = [], orderTotal, baseQuantity = 0, lineFactor = 1 } = context;
   const reference = referencePrice !== undefined && referencePrice > 0 ? referencePrice : basePrice;
+  // Goods sold by the gram cost fractions of a cent: rounded to cents, ten percent off would be a third.
+  const finest = decimalesDelPrecio(reference) > 2 ? reference : basePrice;
+  const round = (amount: number) => roundLikePrice(finest, amount);
 
   let best: { promotion: PromotionReadModel; price: number } | undefined;
   for (const promotion of promotions) {
@@ -99,7 +104,7 @@ export function applyLivePromotions(
     if (!promotionCovers(promotion, productId, categoryPath, context)) continue;
     if (promotion.minQuantity && baseQuantity < promotion.minQuantity) continue;
     if (promotionUnitsLeft(promotion) <= 0) continue;
-    const price = promotionUnitPrice(promotion, reference, lineFactor);
+    const price = round(promotionUnitPrice(promotion, reference, lineFactor));
     if (price <= 0 || price >= basePrice) continue;
     const ahead = best ? (promotion.priority ?? 0) - (best.promotion.priority ?? 0) : 1;
     if (!best || ahead > 0 || (ahead === 0 && price < best.price)) best = { promotion, price };
@@ -110,11 +115,11 @@ export function applyLivePromotions(
   const unitsLeft = promotionUnitsLeft(best.promotion);
   if (baseQuantity > 0 && unitsLeft < baseQuantity) {
     const blended = unitsLeft * best.price + (baseQuantity - unitsLeft) * basePrice;
-    const price = roundMoney(blended / baseQuantity);
+    const price = round(blended / baseQuantity);
     if (price >= basePrice) return without;
     return {
       price,
-      discount: roundMoney(basePrice - price),
+      discount: round(basePrice - price),
       promotionId,
       cappedUnits: {
         covered: unitsLeft,
@@ -125,7 +130,7 @@ export function applyLivePromotions(
       },
     };
   }
-  return { price: best.price, discount: roundMoney(basePrice - best.price), promotionId };
+  return { price: best.price, discount: round(basePrice - best.price), promotionId };
 }
 
 export interface BundleLine {

@@ -3,6 +3,7 @@ import type { PriceListReadModel } from '../../types/price-lists';
 import type { PromotionReadModel } from '../../types/promotions';
 import type { PricedSaleLine } from '../../types/sales';
 import { pathToRoot } from '../catalogue/categories';
+import { roundLikePrice } from '../catalogue/product-model';
 import {
   applyBundlePromotions,
   applyLivePromotions,
@@ -39,6 +40,8 @@ export interface CartLineToPrice extends LineToPrice {
   priceLocked?: boolean;
   /** The price of the quotation that the sale converts; it takes the place of the catalogue's and of promotions. */
   quotedPrice?: number;
+  /** What the quotation asks for the whole line, where that isn't quantity × price. */
+  quotedAmount?: number;
 }
 
 export interface PricedCartLine {
@@ -49,7 +52,7 @@ export interface PricedCartLine {
   /** As the sale's line records it; empty without promotion. */
   promotion: Pick<
     PricedSaleLine,
-    'promotionId' | 'promotionDiscount' | 'promotionCoveredQuantity' | 'promotionLineAmount'
+    'promotionId' | 'promotionDiscount' | 'promotionBasePrice' | 'promotionCoveredQuantity' | 'promotionLineAmount'
   >;
   /** The promotion's last units end inside this line. */
   cappedUnits?: CappedUnits;
@@ -163,14 +166,20 @@ export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice
     lines: offered.map(({ line, offer }, index) => {
       const share = shares[index];
       const keepsPrice = line.priceLocked || line.quotedPrice !== undefined || !products.has(line.productId);
-      return (share && !keepsPrice && inCombo(line, offer, share)) || withOwnPromotion(offer);
+      return (share && !keepsPrice && inCombo(line, offer, share)) || withOwnPromotion(line, offer);
     }),
   };
 }
 
-function withOwnPromotion({ basePrice, price, discount, promotionId, cappedUnits }: LineOffer): PricedCartLine {
-  if (!promotionId) return { basePrice, listUnitPrice: price, promotion: {} };
-  const promotion = { promotionId, promotionDiscount: discount };
+function withOwnPromotion(
+  { quotedAmount }: CartLineToPrice,
+  { basePrice, price, discount, promotionId, cappedUnits }: LineOffer,
+): PricedCartLine {
+  if (!promotionId) {
+    const promotion = quotedAmount === undefined ? {} : { promotionLineAmount: quotedAmount };
+    return { basePrice, listUnitPrice: price, promotion };
+  }
+  const promotion = { promotionId, promotionDiscount: discount, promotionBasePrice: basePrice };
   if (!cappedUnits) return { basePrice, listUnitPrice: price, promotion };
   const { covered, lineAmount } = cappedUnits;
   return {
@@ -189,7 +198,8 @@ function inCombo(
 ): PricedCartLine | undefined {
   const comboPrice = bundleUnitPrice(price, quantity, discount);
   if (comboPrice >= price) return undefined;
-  const promotion = { promotionId, promotionDiscount: roundMoney(basePrice - comboPrice) };
+  const promotionDiscount = roundLikePrice(basePrice, basePrice - comboPrice);
+  const promotion = { promotionId, promotionDiscount, promotionBasePrice: basePrice };
   return { basePrice, listUnitPrice: comboPrice, promotion };
 }
 

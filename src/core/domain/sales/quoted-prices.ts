@@ -1,22 +1,37 @@
-import type { SaleLineInput } from '../../types/sales';
+import type { PricedSaleLine } from '../../types/sales';
+import { promotionAmount } from './sale-model';
 
-/** Unit prices of a quotation, by product and unit. */
-export type QuotedPrices = ReadonlyMap<string, number>;
+interface QuotedPrice extends Pick<PricedSaleLine, 'unitPrice' | 'quantity'> {
+  /** What the whole line was quoted at, where a promotion covered only part of it. */
+  amount?: number;
+}
 
-type QuotedLine = Pick<SaleLineInput, 'productId' | 'unitCode'>;
+/** What a quotation promised, by product and unit. */
+export type QuotedPrices = ReadonlyMap<string, QuotedPrice>;
+
+type QuotedLine = Pick<PricedSaleLine, 'productId' | 'unitCode' | 'quantity'>;
 
 const keyOf = ({ productId, unitCode }: QuotedLine) => `${productId}|${unitCode}`;
 
 /** What was quoted on two lines may be charged at the lower of their prices. */
-export function quotedPricesOf(lines: readonly (QuotedLine & Pick<SaleLineInput, 'unitPrice'>)[]): QuotedPrices {
-  const prices = new Map<string, number>();
+export function quotedPricesOf(
+  lines: readonly (QuotedLine & Pick<PricedSaleLine, 'unitPrice' | 'listUnitPrice' | 'promotionLineAmount'>)[],
+): QuotedPrices {
+  const prices = new Map<string, QuotedPrice>();
   for (const line of lines) {
-    const key = keyOf(line);
-    prices.set(key, Math.min(line.unitPrice, prices.get(key) ?? line.unitPrice));
+    const { unitPrice, quantity } = line;
+    const known = prices.get(keyOf(line));
+    if (!known || unitPrice < known.unitPrice) {
+      prices.set(keyOf(line), { unitPrice, quantity, amount: promotionAmount(line) });
+    }
   }
   return prices;
 }
 
-/** The lines with the price that the quotation promised for each. */
+/** The lines with what the quotation promised for each. */
 export const withQuotedPrices = <Line extends QuotedLine>(lines: readonly Line[], quoted?: QuotedPrices) =>
-  lines.map((line) => ({ ...line, quotedPrice: quoted?.get(keyOf(line)) }));
+  lines.map((line) => {
+    const price = quoted?.get(keyOf(line));
+    const quotedAmount = price?.quantity === line.quantity ? price.amount : undefined;
+    return { ...line, quotedPrice: price?.unitPrice, quotedAmount };
+  });

@@ -13,6 +13,7 @@ import type {
 } from '../../types/sales';
 import type { PaymentMethod, PaymentPolicy } from '../../types/tenant-config';
 import type { UnitPolicy } from '../../types/units';
+import { roundLikePrice } from '../catalogue/product-model';
 import { DomainError } from '../domain-error';
 import { roundMoney } from '../rounding';
 import { splitLineTax } from '../tax';
@@ -74,8 +75,9 @@ export function promotionAmount({
   unitPrice,
   listUnitPrice,
 }: Pick<PricedSaleLine, 'promotionLineAmount' | 'unitPrice' | 'listUnitPrice'>) {
-  const atListPrice = listUnitPrice !== undefined && roundMoney(unitPrice) === roundMoney(listUnitPrice);
-  return atListPrice ? promotionLineAmount : undefined;
+  if (listUnitPrice === undefined) return undefined;
+  const [price, listPrice] = [unitPrice, listUnitPrice].map((one) => roundLikePrice(listUnitPrice, one));
+  return price === listPrice ? promotionLineAmount : undefined;
 }
 
 /** Sums the tax split of a document's lines. */

@@ -171,6 +171,7 @@ async function saleLines(
     }),
     ...(line.promotionId && { promotionId: line.promotionId, promotionName: promotionNames.get(line.promotionId) }),
     promotionDiscount: line.promotionDiscount,
+    promotionBasePrice: line.promotionBasePrice,
     promotionCoveredQuantity: line.promotionCoveredQuantity,
     originSiteId: line.originSiteId,
     shipFromSiteId: line.shipFromSiteId,

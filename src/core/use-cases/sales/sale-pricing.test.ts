@@ -166,6 +166,16 @@ describe('promotions of a sale', () => {
     });
   });
 
+  it('are kept to the cent by the sale that carries out their quotation, for the quantity quoted', async () => {
+    await saveCapped();
+    const { sale: offer } = await price([cola(8.67, 18)]);
+    const quotedPrices = quotedPricesOf(offer.items);
+    const sold = await price([cola(8.67, 18)], { quotedPrices });
+    expect(sold.sale.items[0]).toMatchObject({ unitPrice: 8.67, lineTotal: 156 });
+    expect(sold.sale.items[0]).not.toHaveProperty('promotionId');
+    expect((await price([cola(8.67, 10)], { quotedPrices })).sale.totals.total).toBe(86.7);
+  });
+
   it('forget what an earlier pricing left on a reopened line', async () => {
     const reopened = {
       ...cola(10),

@@ -1,9 +1,8 @@
 import { indexCategories } from '../../domain/catalogue/categories';
-import { assertPriceAllowed, resolvePriceRule } from '../../domain/catalogue/price-rule';
+import { assertPriceAllowed, isPriceLowered, resolvePriceRule } from '../../domain/catalogue/price-rule';
 import { assertLineaDeServicio } from '../../domain/documents/detraccion';
 import { DomainError } from '../../domain/domain-error';
 import { hasPermission, roleAtLeast } from '../../domain/roles';
-import { roundMoney } from '../../domain/rounding';
 import { priceCart } from '../../domain/sales/cart-pricing';
 import { priceCatalogue } from '../../domain/sales/line-price';
 import { type QuotedPrices, withQuotedPrices } from '../../domain/sales/quoted-prices';
@@ -164,7 +163,7 @@ export async function priceSaleLines(core: CoreContext, request: SaleLinesToPric
       blockBelowCost: blockSaleBelowCost,
       unitCost: product && unitCostOf(product, line, tenantConfig),
     });
-    const lowered = roundMoney(line.unitPrice) < roundMoney(listUnitPrice);
+    const lowered = isPriceLowered(line.unitPrice, listUnitPrice);
     return { ...line, listUnitPrice, ...promotion, ...(lowered && priceAuthorizedBy && { priceAuthorizedBy }) };
   });
 }

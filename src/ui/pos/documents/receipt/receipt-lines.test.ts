@@ -20,7 +20,7 @@ test('a price tells what came off it: by a promotion, and by somebody who may', 
   expect(row).toMatchObject({
     price: 'S/ 1,899.9055',
     priceNotes: [
-      { text: 'Antes S/ 1949.91', tone: 'promotion' },
+      { text: 'Antes S/ 1,949.91', tone: 'promotion' },
       { text: 'Fiestas Patrias', tone: 'promotion' },
       { text: 'Antes S/ 2374.88', tone: 'discount' },
       { text: 'Descuento 20%', tone: 'discount' },

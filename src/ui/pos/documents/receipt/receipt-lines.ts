@@ -9,7 +9,7 @@ import type {
   SaleReceiptLine,
 } from '../../../../core/types/receipts';
 import { rotuloDeRastreo, type TrackedGoods, textoDeRastreo } from '../../../composables/tracking-text';
-import { unitLabel as unitOnPaper } from '../../../print/receipt-doc';
+import { priceBeforePromotion, unitLabel as unitOnPaper } from '../../../print/receipt-doc';
 import { inTransit } from '../goods-in-transit';
 
 /** A line of a receipt, put into the words of its table. */
@@ -43,14 +43,14 @@ export const lineRows = (receipt: ReceiptDetail, money: Money): LineRow[] =>
     ? receipt.lines.map((line) => saleRow(receipt, line, money))
     : receipt.lines.map((line) => purchaseRow(receipt, line, money));
 
-/** A price stands beside its total, which has them too. */
-const THOUSANDS = /\B(?=(\d{3})+\.)/g;
+/** With thousands marked: a price stands beside its total, which has them too. */
+const priceText = (sym: string, price: number) => `${sym} ${formatoPrecio(price).replace(/\B(?=(\d{3})+\.)/g, ',')}`;
 
 const basics = (line: SaleReceiptLine | PurchaseReceiptLine, { sym }: Money) => ({
   sku: line.sku,
   name: line.name,
   quantity: line.quantity,
-  price: `${sym} ${formatoPrecio(line.unitPrice).replace(THOUSANDS, ',')}`,
+  price: priceText(sym, line.unitPrice),
   total: line.lineTotal,
 });
 
@@ -79,12 +79,9 @@ function owedOf({ transfers }: SaleReceipt, line: SaleReceiptLine) {
   return [`${owed} por entregar`, ...(onTheWay > 0 ? [`${onTheWay} en tránsito`] : [])];
 }
 
-function promotionNotes(
-  { unitPrice, promotionDiscount, promotionName }: SaleReceiptLine,
-  { grouped }: Money,
-): PriceNote[] {
-  if (!promotionDiscount) return [];
-  const texts = [`Antes ${grouped(unitPrice + promotionDiscount)}`, promotionName ?? ''];
+function promotionNotes(line: SaleReceiptLine, { sym }: Money): PriceNote[] {
+  if (!line.promotionDiscount) return [];
+  const texts = [`Antes ${priceText(sym, priceBeforePromotion(line))}`, line.promotionName ?? ''];
   return texts.filter(Boolean).map((text) => ({ text, tone: 'promotion' }));
 }
 
