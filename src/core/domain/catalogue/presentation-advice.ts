@@ -1,6 +1,6 @@
 import type { ProductAttributeAssignment } from '../../types/attributes';
 import type { ProductPresentation, ProductReadModel } from '../../types/products';
-import { roundMoney, wholeTimes } from '../rounding';
+import { roundMoney, sumMoney, wholeTimes } from '../rounding';
 
 export type MeasureReference = 'L' | 'kg' | 'm' | 'u';
 
@@ -84,66 +84,90 @@ const isWhole = (value: number) => Math.abs(value - Math.round(value)) <= 1e-9;
 
 type AmountOf = (productId: string, unitCode: string, quantity: number) => number;
 
-function swapFor(
-  line: AdvisedLine,
+/** A swap without a verdict; `missingQuantity` is what a first full pack lacks. */
+type PossibleSwap = Omit<PresentationSwap, 'kind' | 'amountSwapped' | 'saving' | 'extraCost'>;
+
+function swapTo(
+  { productId, unitCode, quantity, conversionFactor: factor = 1 }: AdvisedLine,
   lineIndex: number,
   pack: Pick<ProductPresentation, 'unitCode' | 'conversionFactor'>,
   amountOf: AmountOf,
-): PresentationSwap | undefined {
-  const { productId, unitCode, quantity, conversionFactor: factor = 1 } = line;
+): PossibleSwap | undefined {
   const packFactor = pack.conversionFactor;
   const baseQuantity = roundMoney(quantity * factor);
   const fullPacks = wholeTimes(baseQuantity, packFactor);
   if (fullPacks === 0 && baseQuantity < packFactor * (1 - UPSELL_TOLERANCE)) return undefined;
 
-  const packs = Math.max(1, fullPacks);
   const baseRemainder = fullPacks > 0 ? roundMoney(baseQuantity - fullPacks * packFactor) : 0;
-  const remainder = roundMoney(baseRemainder / factor);
-  if (remainder > 0 && factor !== 1 && !isWhole(remainder)) return undefined;
-
-  const amountNow = roundMoney(amountOf(productId, unitCode, quantity));
-  const amountSwapped = roundMoney(
-    amountOf(productId, pack.unitCode, packs) + (remainder > 0 ? amountOf(productId, unitCode, remainder) : 0),
-  );
-  const saving = roundMoney(amountNow - amountSwapped);
-  const swap = {
+  const remainderQuantity = roundMoney(baseRemainder / factor);
+  if (remainderQuantity > 0 && factor !== 1 && !isWhole(remainderQuantity)) return undefined;
+  return {
     lineIndex,
     productId,
     fromUnitCode: unitCode,
     fromQuantity: quantity,
     toUnitCode: pack.unitCode,
-    toQuantity: packs,
+    toQuantity: Math.max(1, fullPacks),
     toFactor: packFactor,
-    remainderQuantity: remainder,
-    amountNow,
-    amountSwapped,
+    remainderQuantity,
+    amountNow: roundMoney(amountOf(productId, unitCode, quantity)),
+    missingQuantity: fullPacks > 0 ? 0 : roundMoney((packFactor - baseQuantity) / factor),
   };
-  if (saving >= MIN_SWAP_SAVING) return { ...swap, kind: 'saving', missingQuantity: 0, saving, extraCost: 0 };
-  if (fullPacks > 0) return undefined;
-  const missingQuantity = roundMoney((packFactor - baseQuantity) / factor);
-  return { ...swap, kind: 'upsell', missingQuantity, saving: 0, extraCost: Math.max(0, -saving) };
 }
 
-/** The one swap worth proposing for the whole cart: the largest saving, else the cheapest full pack. */
+/** Worth it for the money saved, else for the full pack, else not at all. */
+function judged(swap: PossibleSwap, saved: number): PresentationSwap | undefined {
+  const amountSwapped = roundMoney(swap.amountNow - saved);
+  if (saved >= MIN_SWAP_SAVING) {
+    return { ...swap, amountSwapped, kind: 'saving', missingQuantity: 0, saving: saved, extraCost: 0 };
+  }
+  if (swap.missingQuantity === 0) return undefined;
+  return { ...swap, amountSwapped, kind: 'upsell', saving: 0, extraCost: Math.max(0, -saved) };
+}
+
+/** The largest saving first, then the cheapest full packs. */
+const bestFirst = (one: PresentationSwap, other: PresentationSwap) =>
+  other.saving - one.saving || one.extraCost - other.extraCost;
+
+/** As many swaps are tried on the whole cart: no scan waits for advice. */
+const MOST_TRIED = 5;
+
+/**
+ * The one swap worth proposing for the whole cart. Line by line the prices only tell which are promising: units that
+ * leave a line may take a promotion from it or from others. `amountsWith` gives the amounts of the cart's lines as they
+ * are or after a swap, and what the whole cart saves decides.
+ */
 export function suggestPresentationSwap(
   lines: readonly AdvisedLine[],
   presentationsOf: (productId: string) => readonly Pick<ProductPresentation, 'unitCode' | 'conversionFactor'>[],
   amountOf: AmountOf,
   isExcluded: (productId: string) => boolean = () => false,
+  amountsWith?: (swap?: SwapToApply) => readonly number[],
 ): PresentationSwap | undefined {
-  let saving: PresentationSwap | undefined;
-  let upsell: PresentationSwap | undefined;
+  const promising: { swap: PossibleSwap; alone: PresentationSwap }[] = [];
   lines.forEach((line, lineIndex) => {
     const factor = line.conversionFactor ?? 1;
     if (line.priceLocked || isExcluded(line.productId) || !(factor > 0) || !(line.quantity > 0)) return;
     for (const pack of presentationsOf(line.productId)) {
       if (pack.conversionFactor <= factor || pack.unitCode === line.unitCode) continue;
-      const swap = swapFor(line, lineIndex, pack, amountOf);
-      if (swap?.kind === 'saving' && swap.saving > (saving?.saving ?? 0)) saving = swap;
-      if (swap?.kind === 'upsell' && (!upsell || swap.extraCost < upsell.extraCost)) upsell = swap;
+      const swap = swapTo(line, lineIndex, pack, amountOf);
+      if (!swap) continue;
+      const { productId, toQuantity, remainderQuantity: rest } = swap;
+      const inPacks = amountOf(productId, pack.unitCode, toQuantity);
+      const amountSwapped = roundMoney(inPacks + (rest > 0 ? amountOf(productId, line.unitCode, rest) : 0));
+      const alone = judged(swap, roundMoney(swap.amountNow - amountSwapped));
+      if (alone) promising.push({ swap, alone });
     }
   });
-  return saving ?? upsell;
+  promising.sort((one, other) => bestFirst(one.alone, other.alone));
+  if (!amountsWith) return promising[0]?.alone;
+
+  const now = promising.length > 0 ? amountsWith() : [];
+  const tried = promising.slice(0, MOST_TRIED).flatMap(({ swap }) => {
+    const saved = roundMoney(sumMoney(now) - sumMoney(amountsWith(swap)));
+    return judged({ ...swap, amountNow: now[swap.lineIndex] ?? swap.amountNow }, saved) ?? [];
+  });
+  return tried.sort(bestFirst)[0];
 }
 
 /** What changes in the cart, without the reasons. */

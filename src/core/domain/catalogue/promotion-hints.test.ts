@@ -115,6 +115,25 @@ describe('what the customer could add', () => {
     expect(nudge?.add?.[0]?.quantity).toBe(missing);
   });
 
+  it('counts towards a minimum only what the added units join', () => {
+    const lines = [
+      { productId: 'cola', baseQuantity: 6, takesMore: false },
+      { productId: 'cola', baseQuantity: 8 },
+    ];
+    const dozen = promotion({ minQuantity: 12 });
+    expect(promotionNudges([dozen], { ...settings, orderTotal: 0, lines })[0]?.add).toEqual([
+      { productId: 'cola', quantity: 4 },
+    ]);
+    expect(promotionNudges([dozen], { ...settings, orderTotal: 0, lines: lines.slice(0, 1) })).toEqual([]);
+  });
+
+  it('proposes nothing that the cart would price otherwise', () => {
+    const offers = ['vain', 'good'].map((promotionId) => promotion({ promotionId, minQuantity: 3 }));
+    const context = { ...settings, orderTotal: 0, lines: [{ productId: 'cola', baseQuantity: 2 }] };
+    const earns = (promotionId: string) => promotionId === 'good';
+    expect(promotionNudges(offers, { ...context, earns }).map((nudge) => nudge.promotionId)).toEqual(['good']);
+  });
+
   it('shows a combo that still lacks its order minimum without the press', () => {
     const [nudge] = nudges(combo(22, { cola: 3 }, { minOrderTotal: 50 }), { cola: 2 }, 16);
     expect(nudge?.missing).toHaveLength(1);

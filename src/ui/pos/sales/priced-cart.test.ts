@@ -1,6 +1,12 @@
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { indexCategories } from '../../../core/domain/catalogue/categories';
+import {
+  applyPresentationSwap,
+  type SwapToApply,
+  suggestPresentationSwap,
+} from '../../../core/domain/catalogue/presentation-advice';
+import { roundMoney } from '../../../core/domain/rounding';
 import { priceCatalogue } from '../../../core/domain/sales/line-price';
 import { promotion } from '../../../core/testing/promotions';
 import { aProduct } from '../../../core/testing/records';
@@ -8,6 +14,7 @@ import { openTestTill, cart as saleOf } from '../../../core/testing/selling';
 import { createTestShop } from '../../../core/testing/shop';
 import type { PriceListReadModel } from '../../../core/types/price-lists';
 import { createSale } from '../../../core/use-cases/sales/sales';
+import { buildAdvisorAmount } from './advisor-amount';
 import { type CartTerms, priceSale } from './priced-cart';
 import { type CartLine, cartLineOf, toSaleItems } from './sale-draft';
 
@@ -126,4 +133,48 @@ it('shows the total that the sale comes to, for any cart, offers, list and way o
     ),
     { numRuns: 150 },
   );
+});
+
+it('advises a larger pack for what it saves the whole cart, whatever is on offer', async () => {
+  // Without volume prices, and with packs worth taking.
+  const inPacks = products.map((product) => {
+    const [unit, pack] = product.presentations;
+    const cheaper = { unitCode: 'pack', conversionFactor: 6, ...pack, salePrice: roundMoney(unit.salePrice * 5.2) };
+    return { ...product, priceTiers: [], presentations: [unit, cheaper] as typeof product.presentations };
+  });
+  const base = { ...(await cartTerms(true, undefined)), products: priceCatalogue(inPacks) };
+  let taken = 0;
+  fc.assert(
+    fc.property(fc.array(line, { minLength: 1, maxLength: 5 }), offer, (lines, offers) => {
+      const terms = { ...base, promotions: offersOf(offers) };
+      const now = priceSale(terms, lines);
+      const productOf = (productId: string) => inPacks.find((product) => product.productId === productId);
+      const amount = buildAdvisorAmount(
+        () => terms,
+        () => now.orderTotal,
+      );
+      const cartWith = (swap: SwapToApply) =>
+        applyPresentationSwap<CartLine>(now.cart, swap, (unitCode, conversionFactor, quantity) => {
+          const product = productOf(swap.productId);
+          if (!product) throw new Error(swap.productId);
+          return cartLineOf(product, 0, quantity, { unitCode, conversionFactor });
+        });
+      const swap = suggestPresentationSwap(
+        now.cart,
+        (productId) => productOf(productId)?.presentations ?? [],
+        (productId, unitCode, quantity) => {
+          const product = productOf(productId);
+          const index = product?.presentations.findIndex((own) => own.unitCode === unitCode) ?? -1;
+          return product ? amount(product, index, quantity) : 0;
+        },
+        undefined,
+        (chosen) => priceSale(terms, chosen ? cartWith(chosen) : now.cart).rows.map((row) => row.amount),
+      );
+      if (swap?.kind !== 'saving') return;
+      taken += 1;
+      expect(roundMoney(now.total - priceSale(terms, cartWith(swap)).total)).toBe(swap.saving);
+    }),
+    { numRuns: 300 },
+  );
+  expect(taken).toBeGreaterThan(20);
 });

@@ -140,6 +140,28 @@ export function cartLineOf(
   };
 }
 
+/** So many base units of a product, as the till adds them by itself. */
+export const looseLineOf = (product: ProductReadModel, quantity: number) =>
+  cartLineOf(
+    product,
+    Math.max(
+      0,
+      product.presentations.findIndex(({ conversionFactor }) => conversionFactor === 1),
+    ),
+    quantity,
+  );
+
+/** Every device has a line of its own. */
+export const isDevice = ({ serialNumbers }: CartLine) => (serialNumbers?.length ?? 0) > 0;
+
+/** The place of the line that more of the same goods join; −1 where they start a line. */
+export const lineToJoin = (cart: Cart, added: CartLine) =>
+  isDevice(added)
+    ? -1
+    : cart.findIndex(
+        (line) => line.productId === added.productId && line.unitCode === added.unitCode && !isDevice(line),
+      );
+
 /** What the core is told of a cart. The order of the fields is fixed: signatures are compared as text. */
 export const toSaleItems = (lines: Cart): SaleLineInput[] =>
   lines.map((line) => ({

@@ -11,7 +11,7 @@ import type { ProductReadModel } from '../../../core/types/products';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useMoney } from '../../composables/useMoney';
 import type { AmountOf } from './advisor-amount';
-import { type CartLine, cartLineOf, isFrozen, type SaleDraft } from './sale-draft';
+import { type Cart, type CartLine, cartLineOf, isFrozen, type SaleDraft } from './sale-draft';
 
 /** The advice under the cart: take the goods in a larger pack. */
 export interface Aviso {
@@ -110,7 +110,12 @@ function bulkHintsOf(line: CartLine, product: ProductReadModel, amount: AmountOf
 }
 
 /** Says when a line would cost less in a larger pack, and changes it at one press; never by itself. */
-export function useSalePresentationSwap(draft: SaleDraft, amount: AmountOf) {
+export function useSalePresentationSwap(
+  draft: SaleDraft,
+  amount: AmountOf,
+  /** What each line of a cart comes to in this sale. */
+  amountsOf: (cart: Cart) => readonly number[],
+) {
   const { productsById } = useCatalogue();
   const { format } = useMoney();
 
@@ -129,16 +134,25 @@ export function useSalePresentationSwap(draft: SaleDraft, amount: AmountOf) {
         )
       : 0;
   }
+  function cartWith(chosen: SwapToApply): Cart {
+    const product = packable(chosen.productId);
+    if (!product) return draft.cart;
+    return applyPresentationSwap<CartLine>(draft.cart, chosen, (unitCode, conversionFactor, quantity) =>
+      cartLineOf(product, 0, quantity, { unitCode, conversionFactor }),
+    );
+  }
   const swap = computed(() =>
-    suggestPresentationSwap(draft.cart, (productId) => packable(productId)?.presentations ?? [], amountOfUnit),
+    suggestPresentationSwap(
+      draft.cart,
+      (productId) => packable(productId)?.presentations ?? [],
+      amountOfUnit,
+      undefined,
+      (chosen) => amountsOf(chosen ? cartWith(chosen) : draft.cart),
+    ),
   );
 
   function change(chosen: SwapToApply) {
-    const product = packable(chosen.productId);
-    if (!product || isFrozen(draft)) return;
-    draft.cart = applyPresentationSwap<CartLine>(draft.cart, chosen, (unitCode, conversionFactor, quantity) =>
-      cartLineOf(product, 0, quantity, { unitCode, conversionFactor }),
-    );
+    if (!isFrozen(draft)) draft.cart = cartWith(chosen);
   }
 
   return proxyRefs({

@@ -1,13 +1,15 @@
 import { computed, onUnmounted, proxyRefs, ref, watch } from 'vue';
 import { pathToRoot } from '../../../core/domain/catalogue/categories';
 import {
+  type ProductToAdd,
   type PromotionNudge,
   promotionHintsForProduct,
   promotionNudges,
 } from '../../../core/domain/catalogue/promotion-hints';
 import { withLinesSold } from '../../../core/domain/catalogue/promotions';
-import { roundMoney } from '../../../core/domain/rounding';
+import { roundMoney, roundQuantity } from '../../../core/domain/rounding';
 import { lineOffer } from '../../../core/domain/sales/cart-pricing';
+import { resolveLinePrice } from '../../../core/domain/sales/line-price';
 import { quotedPricesOf } from '../../../core/domain/sales/quoted-prices';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useMoney } from '../../composables/useMoney';
@@ -15,7 +17,7 @@ import { useTenantConfig } from '../../composables/useTenantConfig';
 import { buildAdvisorAmount } from './advisor-amount';
 import { usePriceData } from './price-data';
 import { type CartTerms, priceSale, systemPrices } from './priced-cart';
-import type { Cart, CartLine, SaleDraft } from './sale-draft';
+import { type Cart, type CartLine, lineToJoin, looseLineOf, type SaleDraft } from './sale-draft';
 import { useSalePresentationSwap } from './useSalePresentationSwap';
 import type { SalePriceList } from './useSalePriceList';
 
@@ -79,14 +81,27 @@ export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
   const categoryPathOf = (productId: string) =>
     pathToRoot(productsById.value.get(productId)?.categoryId, categoriesById.value);
   const nameOf = (productId: string) => productsById.value.get(productId)?.name ?? 'otro producto';
+  /** What this customer pays for one base unit without promotions. */
   function basePriceOf(productId: string) {
-    const { presentations } = productsById.value.get(productId) ?? {};
-    const base = presentations?.find(({ conversionFactor }) => conversionFactor === 1) ?? presentations?.[0];
-    return base ? base.salePrice / base.conversionFactor : 0;
+    const product = productsById.value.get(productId);
+    if (!product) return 0;
+    const line = looseLineOf(product, 1);
+    return resolveLinePrice(productsById.value, line, 1, priceList.list) / line.conversionFactor;
   }
-  function currentPriceOf(productId: string) {
-    const line = draft.cart.find((own) => own.productId === productId);
-    return line ? roundMoney(line.unitPrice / line.conversionFactor) : basePriceOf(productId);
+  /** The promotion would price the cart with these goods in it. */
+  function earns(promotionId: string, add: readonly ProductToAdd[]) {
+    const cart = [...draft.cart];
+    for (const { productId, quantity } of add) {
+      const product = productsById.value.get(productId);
+      if (!product) continue;
+      const added = looseLineOf(product, quantity);
+      const place = lineToJoin(cart, added);
+      const same = cart[place];
+      if (same) cart[place] = { ...same, quantity: roundQuantity(same.quantity + quantity) };
+      else cart.push(added);
+    }
+    const { promotionUse, rows } = priceSale(terms.value, cart);
+    return promotionUse.some((use, index) => use.promotionId === promotionId && rows[index]?.before !== undefined);
   }
   const hintSettings = computed(() => ({
     nowISO: now.value,
@@ -115,7 +130,9 @@ export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
     },
 
     amount,
-    swap: useSalePresentationSwap(draft, amount),
+    swap: useSalePresentationSwap(draft, amount, (cart) =>
+      (cart === draft.cart ? priced.value : priceSale(terms.value, cart)).rows.map((row) => row.amount),
+    ),
 
     hintsFor: (productId: string) =>
       promotionHintsForProduct(promotions.value, {
@@ -126,13 +143,18 @@ export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
     nudges: computed<readonly PromotionNudge[]>(() =>
       promotionNudges(promotions.value, {
         ...hintSettings.value,
-        currentPriceOf,
+        earns,
         orderTotal: priced.value.orderTotal,
-        lines: draft.cart.map(({ productId, quantity, conversionFactor }) => ({
-          productId,
-          baseQuantity: roundMoney(quantity * conversionFactor),
-          categoryPath: categoryPathOf(productId),
-        })),
+        lines: draft.cart.map((line, index) => {
+          const { productId, quantity, conversionFactor } = line;
+          const product = productsById.value.get(productId);
+          return {
+            productId,
+            baseQuantity: roundMoney(quantity * conversionFactor),
+            categoryPath: categoryPathOf(productId),
+            takesMore: product && lineToJoin(draft.cart, looseLineOf(product, 1)) === index,
+          };
+        }),
       }),
     ),
   });

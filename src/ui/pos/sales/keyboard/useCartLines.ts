@@ -1,13 +1,10 @@
 import { proxyRefs, ref } from 'vue';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import { useCanOverridePrice } from '../../../composables/useWorkerRights';
-import type { Cart, CartLine } from '../sale-draft';
+import { type Cart, type CartLine, isDevice, lineToJoin } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
 import { addToCart } from '../shared/add-to-cart';
 import { numberIn } from '../shared/scanned-code';
-
-/** Every device has a line of its own. */
-const isDevice = ({ serialNumbers }: CartLine) => (serialNumbers?.length ?? 0) > 0;
 
 /** The cart as the arrows and the keys + − Supr work it: one line is selected, and what is scanned again joins its line. */
 export function useCartLines(sale: SaleTab) {
@@ -24,11 +21,7 @@ export function useCartLines(sale: SaleTab) {
   }
 
   function join(cart: Cart, added: CartLine): Cart {
-    const same = isDevice(added)
-      ? -1
-      : cart.findIndex(
-          (line) => line.productId === added.productId && line.unitCode === added.unitCode && !isDevice(line),
-        );
+    const same = lineToJoin(cart, added);
     selected.value = same < 0 ? cart.length : same;
     if (same < 0) return [...cart, added];
     const { quantity, unitPrice, priceLocked } = added;

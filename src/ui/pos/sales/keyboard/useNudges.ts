@@ -1,6 +1,6 @@
 import type { PromotionNudge } from '../../../../core/domain/catalogue/promotion-hints';
 import { useCatalogue } from '../../../composables/useCatalogue';
-import { cartLineOf } from '../sale-draft';
+import { looseLineOf } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
 import type { CartLines } from './useCartLines';
 
@@ -11,9 +11,7 @@ export function useNudges({ pricing }: SaleTab, cart: CartLines) {
   function apply({ add = [] }: PromotionNudge) {
     const lines = add.flatMap(({ productId, quantity }) => {
       const product = productsById.value.get(productId);
-      if (!product?.active) return [];
-      const unit = product.presentations.findIndex(({ conversionFactor }) => conversionFactor === 1);
-      return [cartLineOf(product, Math.max(0, unit), quantity)];
+      return product?.active ? [looseLineOf(product, quantity)] : [];
     });
     if (lines.length > 0) cart.add(lines);
   }
