@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia';
+import { MIXED_METHOD } from '../../core/domain/sales/payment-methods';
 import type { CoreOperations, OperationName } from '../../core/types/operations';
 import { OPERATIONS, pack } from '../../core/types/operations';
 import type { CoreSnapshot } from '../../core/types/snapshot';
@@ -71,7 +72,7 @@ export const useCoreStore = defineStore('core', {
   getters: {
     activePaymentMethods: (state) => state.paymentMethods.filter((method) => method.active),
     splitMethodOptions: (state) =>
-      state.paymentMethods.filter((method) => method.allowSplit && method.code !== 'mixed'),
+      state.paymentMethods.filter((method) => method.allowSplit && method.code !== MIXED_METHOD),
     currentPermissions: (state) => state.permissions ?? [],
     currentUserId: (state) => state.activeWorker?.userId ?? '',
     currentUserName: (state) => state.activeWorker?.name ?? '',

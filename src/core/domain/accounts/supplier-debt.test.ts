@@ -65,3 +65,20 @@ it('an advance is history once all that bills its order was paid on the spot', (
   ]);
   expect(vigentes.map(({ purchaseOrderId }) => purchaseOrderId)).toEqual(['both', 'void', 'open']);
 });
+
+it('an advance on an order billed half on the spot and half on credit pays each half once', () => {
+  const at = (hour: number) => `2026-03-01T${String(hour).padStart(2, '0')}:00:00.000Z`;
+  const bill = (invoiceId: string, total: number, hour: number, fields: Partial<SupplierInvoiceReadModel> = {}) =>
+    invoice(invoiceId, total, { purchaseOrderId: 'order', lines: [], createdAt: at(hour), ...fields });
+  const advance = (amount: number, hour: number) => payment(amount, { purchaseOrderId: 'order', createdAt: at(hour) });
+  const onTheSpot = bill('cash', 500, 10, { paymentTerms: 'cash' });
+  const split = (payments: SupplierPaymentReadModel[], invoices: SupplierInvoiceReadModel[]) => {
+    const { vigentes, saldados } = separarAnticiposSaldados(payments, invoices, []);
+    return [vigentes.map(({ amount }) => amount), saldados.map((settled) => settled.payment.amount)];
+  };
+  expect(split([advance(300, 8)], [onTheSpot, bill('credit', 500, 12)])).toEqual([[], [300]]);
+  expect(split([advance(300, 8), advance(400, 9)], [onTheSpot, bill('credit', 500, 12)])).toEqual([[200], [300, 200]]);
+  // What was paid after the invoice, or went to a debt before it, is none of its money.
+  expect(split([advance(300, 11)], [onTheSpot, bill('credit', 500, 12)])).toEqual([[300], []]);
+  expect(split([advance(300, 8)], [onTheSpot, bill('credit', 500, 9)])).toEqual([[300], []]);
+});

@@ -57,7 +57,8 @@ export function paymentsOfDebt(
 
 /**
  * Sets apart the advances that went into purchases paid on the spot: they are history and pay no debt. Receipts tell
- * which invoices bill an order that they don't name.
+ * which invoices bill an order that they don't name. Of an order billed in both ways, each invoice uses up the money
+ * advanced before it, and only what is left goes to the next.
  */
 export function separarAnticiposSaldados(
   payments: readonly SupplierPaymentReadModel[],
@@ -77,15 +78,47 @@ export function separarAnticiposSaldados(
 
   const vigentes: SupplierPaymentReadModel[] = [];
   const saldados: SettledAdvance[] = [];
+  /** What the invoices of orders billed in both ways still take of their advances. */
+  const open = new Map<string, number>();
   for (const payment of payments) {
     const { kind, invoiceId, purchaseOrderId } = payment;
     const paid = (invoiceId ? byId.get(invoiceId) : purchaseOrderId && byOrder.get(purchaseOrderId)) || [];
     const [first] = paid;
-    if (first && kind !== 'credit_note' && paid.every((invoice) => invoiceDebt(invoice) <= 0)) {
-      saldados.push({ payment, invoiceId: first.invoiceId, invoiceNumber: supplierInvoiceNumber(first) });
-    } else vigentes.push(payment);
+    const used =
+      !first || kind === 'credit_note'
+        ? []
+        : paid.every(isPaidOnTheSpot)
+          ? [{ invoice: first, amount: payment.amount }]
+          : usedOnTheSpot(payment, paid, open);
+    for (const { invoice, amount } of used) {
+      const invoiceNumber = supplierInvoiceNumber(invoice);
+      saldados.push({ payment: { ...payment, amount }, invoiceId: invoice.invoiceId, invoiceNumber });
+    }
+    const left = roundMoney(payment.amount - sumMoney(used.map(({ amount }) => amount)));
+    if (left > 0 || used.length === 0) vigentes.push({ ...payment, amount: left });
   }
   return { vigentes, saldados };
+}
+
+const isPaidOnTheSpot = (invoice: SupplierInvoiceReadModel) => invoiceDebt(invoice) <= 0;
+
+/** What the later invoices of an advance's order take of it, as far as they were paid on the spot. */
+function usedOnTheSpot(
+  { amount, createdAt }: SupplierPaymentReadModel,
+  invoices: readonly SupplierInvoiceReadModel[],
+  open: Map<string, number>,
+) {
+  let left = amount;
+  const used: { invoice: SupplierInvoiceReadModel; amount: number }[] = [];
+  for (const invoice of invoices.filter((one) => one.createdAt >= createdAt).sort(oldestFirst('createdAt'))) {
+    const { invoiceId, totals, lines } = invoice;
+    const toPay = open.get(invoiceId) ?? computeInvoicePayment(totals, lines).toSupplier;
+    const taken = Math.min(left, toPay);
+    open.set(invoiceId, roundMoney(toPay - taken));
+    left = roundMoney(left - taken);
+    if (taken > 0 && isPaidOnTheSpot(invoice)) used.push({ invoice, amount: taken });
+  }
+  return used;
 }
 
 /**

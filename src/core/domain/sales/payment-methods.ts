@@ -33,13 +33,16 @@ const method = (
   color,
 });
 
+/** Stands for a payment's parts; no money moves by it. */
+export const MIXED_METHOD = 'mixed';
+
 export const DEFAULT_PAYMENT_METHODS: readonly PaymentMethod[] = [
   method('cash', 'Efectivo', 'cash', false, 'cash', '#1f9d5b'),
   method('card', 'Tarjeta', 'card', true, 'card', '#5b5fd6'),
   method('transfer', 'Transferencia', 'transfer', true, 'transfer', '#3f74e8'),
   method('wallet_yape', 'Yape', 'wallet', true, 'wallet', '#8b5cf0'),
   method('credit', 'A crédito', 'credit', false, 'clock', '#e0894a'),
-  method('mixed', 'Mixto', 'other', false, 'wallet', '#6b7785'),
+  method(MIXED_METHOD, 'Mixto', 'other', false, 'wallet', '#6b7785'),
 ];
 
 /** Payments made with a customer's credit or a detracción deposit carry these codes; no method of the shop may. */

@@ -25,6 +25,12 @@ export async function getInterSiteAccount(
   const store = core.readModelStore;
   const ubicaciones = await store.listLocations(tenantId, true);
   const nombres = new Map((await store.listSites(tenantId, true)).map(({ siteId, name }) => [siteId, name]));
+  // A place that had no site when it settled may have got one, and its transfers count for that site now.
+  const places = new Map(ubicaciones.map((location) => [location.locationId, siteOf(location)]));
+  const siteNow = (id: string) => (nombres.has(id) ? id : (places.get(id) ?? id));
+  const compensaciones = (await store.listInterSiteSettlements(tenantId))
+    .map((one) => ({ ...one, fromSiteId: siteNow(one.fromSiteId), toSiteId: siteNow(one.toSiteId) }))
+    .filter(({ fromSiteId, toSiteId }) => fromSiteId !== toSiteId);
   for (const location of ubicaciones) {
     if (!location.siteId || !nombres.has(location.siteId)) nombres.set(location.locationId, location.name);
   }
@@ -34,7 +40,7 @@ export async function getInterSiteAccount(
       movimientos: await store.listTransferMovements(tenantId),
       traslados: await store.listTransfers(tenantId),
     }),
-    compensaciones: await store.listInterSiteSettlements(tenantId),
+    compensaciones,
     nombres,
     periodo: desde && hasta ? { desde, hasta } : null,
   });

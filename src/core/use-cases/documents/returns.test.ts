@@ -207,6 +207,24 @@ describe('a refused return leaves nothing behind', () => {
     ],
     ['one method twice', 'Hay un medio de reembolso repetido.', [back(1)], { refunds: [...cash(5), ...cash(5)] }],
     [
+      'a method that doesn’t exist',
+      'No se puede devolver con "bitcoin": elige otro medio de pago.',
+      [back(1)],
+      { refunds: [{ methodCode: 'bitcoin', amount: 10 }] },
+    ],
+    [
+      'no method but several',
+      'No se puede devolver con "Mixto": elige otro medio de pago.',
+      [back(1)],
+      { refunds: [{ methodCode: 'mixed', amount: 10 }] },
+    ],
+    [
+      'the debt of nobody',
+      'Solo se descuenta de la deuda de un cliente, y esta venta no tiene uno.',
+      [back(1)],
+      { refunds: [{ methodCode: 'credit', amount: 10 }] },
+    ],
+    [
       'cash without a shift',
       'Para devolver por un medio del turno hay que abrir la caja primero.',
       [back(1)],
@@ -226,6 +244,21 @@ describe('a refused return leaves nothing behind', () => {
     const before = await shopState(shop);
     await expect(giveBack(sale, lines, fields)).rejects.toThrow(message);
     expect(await shopState(shop)).toEqual(before);
+  });
+
+  it('but the money may go back the way it came, also where the shop has given that way up', async () => {
+    await stockProduct(shop, 'leche', 10);
+    const reference = 'op 1';
+    const payment = { methodCode: 'card', amount: 50, reference };
+    const sale = await sell(shop, [units('leche', 5)], {}, { payment });
+    const { paymentMethods } = await shop.configure({});
+    const refunds = [{ methodCode: 'card', amount: 10 }];
+    await shop.configure({
+      paymentMethods: paymentMethods.map((method) => ({ ...method, active: method.code === 'cash' })),
+    });
+    expect(await giveBack(sale, [back(1)], { refunds })).toMatchObject({ refunds });
+    await shop.configure({ paymentMethods: paymentMethods.filter(({ code }) => code === 'cash') });
+    expect(await giveBack(sale, [back(1)], { refunds })).toMatchObject({ refunds });
   });
 
   it('after the last day, unless an administrator allows it', async () => {

@@ -5,7 +5,8 @@ import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole, roleAtLeast } from '../../domain/roles';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
-import { totalsOf } from '../../domain/sales/sale-model';
+import { MIXED_METHOD } from '../../domain/sales/payment-methods';
+import { paymentParts, totalsOf } from '../../domain/sales/sale-model';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
 import type { Actor } from '../../types/actor';
 import type { MethodAmount } from '../../types/cash';
@@ -47,6 +48,7 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
     const totals = totalsOf(items);
     assertApproved(actor, totals.total, config);
     const refunds = refundsToHandOut(command, totals.total);
+    for (const { methodCode } of refunds) assertRefundMethod(methodCode, sale, config);
     const restockCost = roundQuantity(
       items.reduce((sum, { restockUnitCost, baseQuantity }) => sum + restockUnitCost * baseQuantity, 0),
     );
@@ -154,6 +156,19 @@ function refundsToHandOut(command: DevolverVentaCommand, total: number): MethodA
     throw new DomainError('Hay un medio de reembolso repetido.');
   }
   return refunds;
+}
+
+/** The money goes back by a method of the shop, also one switched off since, or the way it came. */
+function assertRefundMethod(methodCode: string, { customerId, payments }: SaleReadModel, config: Config) {
+  if (methodCode === STORE_CREDIT_METHOD || !config) return;
+  const method = config.paymentMethods.find(({ code }) => code === methodCode);
+  const paidSo = payments.flatMap((payment) => paymentParts(payment)).some((part) => part.methodCode === methodCode);
+  if (methodCode === MIXED_METHOD || !(method || paidSo)) {
+    throw new DomainError(`No se puede devolver con "${method?.label ?? methodCode}": elige otro medio de pago.`);
+  }
+  if (method?.kind === 'credit' && !customerId) {
+    throw new DomainError('Solo se descuenta de la deuda de un cliente, y esta venta no tiene uno.');
+  }
 }
 
 /** Money that leaves this terminal's open shift. The ledger knows these movements again by their reason. */

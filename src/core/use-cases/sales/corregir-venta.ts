@@ -3,6 +3,7 @@ import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundMoney } from '../../domain/rounding';
+import { MIXED_METHOD } from '../../domain/sales/payment-methods';
 import { creditoDeLoQuitado } from '../../domain/sales/sale-correction';
 import { paymentParts } from '../../domain/sales/sale-model';
 import type { MethodAmount } from '../../types/cash';
@@ -132,7 +133,7 @@ function paymentOfCorrection(
   const storeCreditVoucher = applied > 0 ? voucher : pago?.storeCreditVoucher;
   const owner = storeCreditVoucher && { storeCreditVoucher };
   if (parts.length === 1) return { ...first, reference: first.reference || reference, ...owner };
-  const mixed = methods.find(({ code, active }) => active && code === 'mixed');
+  const mixed = methods.find(({ code, active }) => active && code === MIXED_METHOD);
   const methodCode = mixed?.code ?? parts.at(-1)?.methodCode ?? first.methodCode;
   return { methodCode, amount: total, splits: parts, reference, ...owner };
 }
