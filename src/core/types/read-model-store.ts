@@ -321,6 +321,8 @@ export interface FocusedReads {
 
   /** The JSON text of `listProducts`, inactive ones included, for whoever only hands it on. */
   listProductsAsJson(tenantId: string): Promise<string>;
+  /** Products that the shop has given up. */
+  listInactiveProductIds(tenantId: string): Promise<string[]>;
   /** Active promotions that haven't ended by then, latest start first: a shop has had hundreds. */
   listPromotionsNotOver(tenantId: string, nowISO: string): Promise<PromotionReadModel[]>;
 

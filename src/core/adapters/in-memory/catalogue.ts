@@ -11,7 +11,10 @@ import { RecentChanges } from './recent-changes';
 import { codedShelf, shelf } from './shelf';
 
 export function catalogueRecords(): CatalogueRecords &
-  Pick<FocusedReads, 'productChangesSince' | 'listProductsAsJson' | 'listPromotionsNotOver'> {
+  Pick<
+    FocusedReads,
+    'productChangesSince' | 'listProductsAsJson' | 'listInactiveProductIds' | 'listPromotionsNotOver'
+  > {
   const products = codedShelf<ProductReadModel>(
     (product) => product.productId,
     (product) => product.sku,
@@ -44,6 +47,8 @@ export function catalogueRecords(): CatalogueRecords &
       products.select(tenantId, (product) => product.active && tieneCodigo(product, code))[0] ?? null,
     listProducts: products.listActive,
     listProductsAsJson: async (tenantId) => JSON.stringify(await products.listActive(tenantId, true)),
+    listInactiveProductIds: async (tenantId) =>
+      products.select(tenantId, ({ active }) => !active).map(({ productId }) => productId),
 
     saveCategory: categories.save,
     getCategoryById: categories.get,

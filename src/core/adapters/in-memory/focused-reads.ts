@@ -29,6 +29,7 @@ export function focusedReads(
   FocusedReads,
   | 'productChangesSince'
   | 'listProductsAsJson'
+  | 'listInactiveProductIds'
   | 'listPromotionsNotOver'
   | 'stockChangesSince'
   | 'getStockMovementById'

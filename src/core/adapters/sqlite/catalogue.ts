@@ -15,7 +15,11 @@ const extraCodes = (product: ProductReadModel) =>
 export function catalogueRecords(
   sql: Statements,
   changes: RecentChanges,
-): CatalogueRecords & Pick<FocusedReads, 'productChangesSince' | 'listProductsAsJson' | 'listPromotionsNotOver'> {
+): CatalogueRecords &
+  Pick<
+    FocusedReads,
+    'productChangesSince' | 'listProductsAsJson' | 'listInactiveProductIds' | 'listPromotionsNotOver'
+  > {
   const products = codedRecords(sql, tables.products, { codeColumn: 'sku' });
   const categories = codedRecords(sql, tables.categories);
   const attributes = codedRecords(sql, tables.attributeDefinitions, { normalize: normalizeAttributeCode });
@@ -66,6 +70,10 @@ export function catalogueRecords(
       );
       return `[${stored.map((row) => row.model_json).join(',')}]`;
     },
+    listInactiveProductIds: async (tenantId) =>
+      sql
+        .rows<{ id: string }>('SELECT product_id AS id FROM core_products WHERE tenant_id = ? AND active = 0', tenantId)
+        .map(({ id }) => id),
 
     saveCategory: categories.save,
     getCategoryById: categories.get,

@@ -61,6 +61,7 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
     `(tenant_id, ${SALE_SECOND_SESSION}) WHERE ${SALE_SECOND_SESSION} IS NOT NULL`,
   ],
   quick_sales_more_payments: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_MORE_PAYMENTS}`],
+  quick_products_inactive: ['core_products', '(tenant_id, product_id) WHERE active = 0'],
   quick_promotions_end: ['core_promotions', '(tenant_id, ends_at)'],
   quick_cash_sessions_open: ['core_cash_sessions', `(tenant_id, opened_at) WHERE status = 'open'`],
   quick_cash_sessions_closed: ['core_cash_sessions', `(tenant_id, ${CLOSED_AT}) WHERE status = 'closed'`],

@@ -49,6 +49,7 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'supplier payments': (store) => store.listSupplierPayments('shop', 's'),
   'promotions of today': (store) => store.listPromotionsNotOver('shop', '2026'),
   'a scan': (store) => store.getProductByGtin('shop', '775'),
+  'products given up': (store) => store.listInactiveProductIds('shop'),
   'a product code': (store) => store.getProductBySku('shop', 'A'),
   'movements of a product': (store) => store.listStockMovementsByProduct('shop', 'p'),
   'movements of a document': (store) => store.listStockMovementsBySource('shop', 's'),

@@ -1,5 +1,6 @@
 import type { AttributeDefinitionReadModel } from '../../types/attributes';
 import type { HeaderMap, ImportCell, ImportColumn, RawRow } from '../../types/product-import';
+import { IGV_STANDARD_RATE } from '../tax';
 import { fold } from '../text';
 import { UNIT_CATALOG } from './unit-catalog';
 
@@ -49,11 +50,24 @@ export function parseNumber(cell: ImportCell) {
   return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : Number.NaN;
 }
 
-/** The IGV as a fraction: "18", "18%" and "0.18" are the same; the usual rate where nothing readable stands. */
+/** How shops write whether the IGV applies, folded. */
+const TAXED_WORDS = ['gravado', 'gravada', 'afecto', 'afecta', 'si', 'con igv', 'igv'];
+const EXEMPT_WORDS = [
+  ...['exonerado', 'exonerada', 'inafecto', 'inafecta', 'exento', 'exenta', 'no gravado', 'no gravada'],
+  ...['no afecto', 'no afecta', 'no', 'sin igv', 'no aplica'],
+];
+
+/**
+ * The IGV as a fraction: "18", "18%" and "0.18" are the same, an empty cell is the usual rate. Not a number where
+ * nobody can tell what is meant; a bare 1 may be a yes, one percent or the whole price.
+ */
 export function parseTaxRate(cell: ImportCell) {
-  const rate = cellText(cell) === '' ? Number.NaN : parseNumber(cell);
-  if (Number.isNaN(rate)) return 0.18;
-  return rate > 1 ? rate / 100 : rate;
+  const text = normalizeText(cell);
+  if (text === '' || TAXED_WORDS.includes(text)) return IGV_STANDARD_RATE;
+  if (EXEMPT_WORDS.includes(text)) return 0;
+  const typed = /\d/.test(text) ? parseNumber(cell) : Number.NaN;
+  const rate = typed > 1 || (typed === 1 && text.includes('%')) ? typed / 100 : typed;
+  return rate >= 0 && rate < 1 ? rate : Number.NaN;
 }
 
 /** Several barcodes may share a cell; the first is the main one. */

@@ -55,6 +55,24 @@ test('the IGV reads as a fraction however it is written', () => {
   expect(['18', '18%', 0.18, undefined, '0', 'exonerado'].map(parseTaxRate)).toEqual([0.18, 0.18, 0.18, 0.18, 0, 0]);
 });
 
+test.each([
+  ['GRAVADO', 0.18],
+  ['Sí', 0.18],
+  ['Inafecta', 0],
+  ['No', 0],
+  ['10%', 0.1],
+  ['1%', 0.01],
+  ['1', Number.NaN],
+  [1, Number.NaN],
+  [100, Number.NaN],
+  ['-18', Number.NaN],
+  ['quizás', Number.NaN],
+])('IGV "%s" reads %d', (cell, rate) => {
+  expect(parseTaxRate(cell)).toBe(rate);
+  const message = `IGV no reconocido: "${cell}" (escribe 18, 0, Gravado o Exonerado)`;
+  expect(errorsOf([{ Nombre: 'Agua', Precio: 1, IGV: cell }])).toEqual([Number.isNaN(rate) ? [message] : []]);
+});
+
 test('a cell may hold several barcodes', () => {
   expect(separarCodigos(' 775; 776,\n777 ')).toEqual({ gtin: '775', extraGtins: ['776', '777'] });
   expect(separarCodigos(' ; ')).toEqual({});

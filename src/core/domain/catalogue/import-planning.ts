@@ -113,7 +113,11 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   const salePrice = parseNumber(row.cell('price'));
   if (!(salePrice > 0) && !(existing && !row.text('price'))) errors.push('Precio inválido (debe ser > 0)');
   const costTyped = parseNumber(row.cell('cost')) || 0;
-  const defaultTaxRate = existing && !row.text('tax') ? existing.defaultTaxRate : parseTaxRate(row.cell('tax'));
+  const typedRate = existing && !row.text('tax') ? existing.defaultTaxRate : parseTaxRate(row.cell('tax'));
+  if (Number.isNaN(typedRate)) {
+    errors.push(`IGV no reconocido: "${row.text('tax')}" (escribe 18, 0, Gravado o Exonerado)`);
+  }
+  const defaultTaxRate = typedRate || 0;
   const standardCost =
     context.costsIncludeIgv && context.igvCredit ? roundTo(costTyped / (1 + defaultTaxRate), 4) : costTyped;
   const codes = separarCodigos(row.cell('gtin'));

@@ -67,9 +67,15 @@ export function applyReceiptToPurchaseOrderModel(
   return { ...order, status: partial ? 'partially_received' : 'received' };
 }
 
-export function cancelPurchaseOrderModel(order: PurchaseOrderReadModel): PurchaseOrderReadModel {
-  if (order.status === 'received') throw new DomainError('No se cancela una orden que ya se recibió.');
-  if (order.status === 'partially_received') {
+/** An order stays "approved" until the invoice of its goods is here, so `arrived` tells whether any have come. */
+export function cancelPurchaseOrderModel(
+  order: PurchaseOrderReadModel,
+  arrived: OrderPending['status'] = 'pending',
+): PurchaseOrderReadModel {
+  if (order.status === 'received' || (isUnderWay(order) && arrived === 'complete')) {
+    throw new DomainError('No se cancela una orden que ya se recibió.');
+  }
+  if (order.status === 'partially_received' || (isUnderWay(order) && arrived === 'partial')) {
     throw new DomainError(
       'Esta orden ya recibió mercadería: no se cancela, se cierra indicando por qué no llegó el resto.',
     );

@@ -141,7 +141,9 @@ export function cancelPurchaseOrder(core: CoreContext, command: EndPurchaseOrder
     const { actor, reason } = command;
     requireMinimumRole(actor, 'supervisor');
     if (!optionalText(reason)) throw new DomainError('Cancelar exige un motivo.');
-    const cancelled = cancelPurchaseOrderModel(await ownOrder(core, command));
+    const order = await ownOrder(core, command);
+    const receipts = await core.readModelStore.listPurchasesByOrder(order.tenantId, order.purchaseOrderId);
+    const cancelled = cancelPurchaseOrderModel(order, computeOrderPending(order, receipts).status);
     return saveOrder(core, command, 'PurchaseOrderCancelled', cancelled, { reason });
   });
 }

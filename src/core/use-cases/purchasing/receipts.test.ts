@@ -6,6 +6,7 @@ import { recordLandedCost } from './landed-costs';
 import {
   addPurchaseOrderItem,
   approvePurchaseOrder,
+  cancelPurchaseOrder,
   closePurchaseOrderShort,
   createPurchaseOrder,
 } from './purchase-orders';
@@ -184,6 +185,31 @@ describe('an order', () => {
     expect(await status()).toBe('received');
     await expect(buy(1)).rejects.toThrow('Solo se recibe contra una orden aprobada.');
     expect(await stockOf('arroz')).toBe(10);
+  });
+
+  it('whose goods are here, though not their invoice, isn’t cancelled', async () => {
+    const cancel = (purchaseOrderId: string) => cancelPurchaseOrder(shop, { ...who, purchaseOrderId, reason: 'Ya no' });
+    const purchaseOrderId = await approvedOrder(10);
+    await receive([arroz(4)], { purchaseOrderId });
+    await expect(cancel(purchaseOrderId)).rejects.toThrow('Esta orden ya recibió mercadería');
+    await receive([arroz(6)], { purchaseOrderId });
+    await expect(cancel(purchaseOrderId)).rejects.toThrow('No se cancela una orden que ya se recibió.');
+    expect(await cancel(await approvedOrder(10))).toMatchObject({ status: 'cancelled' });
+  });
+
+  it.each([
+    ['closed', closePurchaseOrderShort, 'Esa orden se cerró'],
+    ['cancelled', cancelPurchaseOrder, 'Solo se recibe contra una orden aprobada.'],
+  ])('that was %s since a draft was begun takes its goods no more', async (_, end, message) => {
+    const purchaseOrderId = await approvedOrder(10);
+    const { purchaseId } = await saveDraftReceipt(shop, { ...who, purchaseOrderId, lines: [arroz(4)] });
+    await end(shop, { ...who, purchaseOrderId, reason: 'No hay más' });
+    await expect(finalizeDraftReceipt(shop, { ...who, purchaseId })).rejects.toThrow(message);
+    expect(await stockOf('arroz')).toBe(0);
+    // It may still come without the order.
+    await saveDraftReceipt(shop, { ...who, purchaseId, lines: [arroz(4)] });
+    await finalizeDraftReceipt(shop, { ...who, purchaseId });
+    expect(await stockOf('arroz')).toBe(4);
   });
 
   it('takes nothing once it was closed short', async () => {

@@ -106,6 +106,9 @@ export function finalizeDraftReceipt(core: CoreContext, command: FinalizeDraftRe
     const message = 'Solo una recepción en borrador se puede finalizar.';
     const draft = await ownDraft(core, command, command.purchaseId, message);
     if (draft.items.length === 0) throw new DomainError('El borrador no tiene ítems para recibir.');
+    // The order may have been closed or cancelled since the draft was begun.
+    const order = await orderOf(core, draft);
+    if (order) assertExpectsGoods(order);
     return receiveIncomplete(core, command, draft, receptionInstant(core, command.receivedAt));
   });
 }

@@ -68,8 +68,9 @@ export async function getReorderSuggestions(
     restocked,
   );
   const shopFloors = new Set(restocked.map(({ shopFloorId }) => shopFloorId));
+  const givenUp = new Set(await store.listInactiveProductIds(tenantId));
   return buildReorderSuggestions(rules, demand, onHand, planning, lots, core.clock.nowISO())
-    .filter((row) => !locationId || row.locationId === locationId)
+    .filter((row) => !givenUp.has(row.productId) && (!locationId || row.locationId === locationId))
     .map((row) => (shopFloors.has(row.locationId) ? { ...row, needsReorder: false, suggestedQty: 0 } : row));
 }
 

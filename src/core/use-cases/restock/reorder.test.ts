@@ -3,6 +3,8 @@ import { createRestockedShop, type RestockedShop } from '../../testing/restocked
 import { enterStock, openTestTill, sell, stockProduct, units } from '../../testing/selling';
 import type { ReorderDraftLine, ReorderRuleReadModel } from '../../types/reorder';
 import type { SupplierReadModel } from '../../types/suppliers';
+import { listAlerts } from '../alerts';
+import { deactivateProduct } from '../catalogue/products';
 import { generateReorderPurchaseOrders, generateReorderTransfers } from './reorder-generation';
 import { deleteReorderDraft, listReorderDrafts, saveReorderDraft, setReorderRule } from './reorder-rules';
 import { getReorderSuggestions } from './reorder-suggestions';
@@ -78,6 +80,19 @@ describe('what to buy', () => {
       updatedAt: '',
       ...fields,
     });
+
+  it('nobody is reminded of a product that the shop has given up', async () => {
+    await stockProduct(shop, 'cola', 1);
+    await setRule('cola');
+    await sell(shop, [units('cola', 1)]);
+    const needed = async () =>
+      (await getReorderSuggestions(shop, 'shop')).filter(({ needsReorder }) => needsReorder).length;
+    const alerts = async () =>
+      (await listAlerts(shop, shop.actor('supervisor'))).filter(({ category }) => category === 'restock').length;
+    expect([await needed(), await alerts()]).toEqual([1, 1]);
+    await deactivateProduct(shop, { ...shop.as('admin'), productId: 'cola' });
+    expect([await needed(), await alerts()]).toEqual([0, 0]);
+  });
 
   it('a restocked shop floor asks for nothing: its warehouse buys for what it sells', async () => {
     await stockProduct(shop, 'cola', 42);
