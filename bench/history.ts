@@ -1,7 +1,6 @@
 import type { SqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
 import { sqliteCoreContext } from '../src/core/adapters/sqlite/context';
 import { expectedCash } from '../src/core/domain/cash/cash-breakdown';
-import { computePurchaseDraftTotals } from '../src/core/domain/purchasing/purchase-lines';
 import type { Actor, RoleCode } from '../src/core/types/actor';
 import type { CashSessionReadModel } from '../src/core/types/cash';
 import type { CoreContext } from '../src/core/types/context';
@@ -15,7 +14,6 @@ import { createProduct } from '../src/core/use-cases/catalogue/products';
 import { createPromotion } from '../src/core/use-cases/catalogue/promotions';
 import { createCustomer } from '../src/core/use-cases/documents/customers';
 import { devolverVenta } from '../src/core/use-cases/documents/returns';
-import { recordQuickPurchase } from '../src/core/use-cases/purchasing/quick-purchase';
 import { createSupplier } from '../src/core/use-cases/restock/suppliers';
 import { addPaymentToSale } from '../src/core/use-cases/sales/add-payment';
 import { createSale } from '../src/core/use-cases/sales/sales';
@@ -25,6 +23,8 @@ import { createLocation } from '../src/core/use-cases/stock/locations';
 import { recordStockEntry } from '../src/core/use-cases/stock/stock-entries';
 import { Chance } from './chance';
 import { CATEGORIES, goodsOf, popularNumber, shareOfSales } from './goods';
+import { type DeliveredLine, Purchasing } from './purchasing';
+import { type StoredGoods, Storeroom } from './storeroom';
 
 /*
  * The shop's past is made by the commands that make its present, so it holds whatever they write today. A day at the
@@ -58,11 +58,11 @@ const CREDIT_DAYS = 15;
 export async function tradeForYears(adapters: SqliteCoreAdapters, products: number, sales: number) {
   const days = Math.ceil(sales / SALES_A_DAY);
   const shop = new Shop(adapters, products, Date.now() - days * DAY_MS);
-  await shop.open();
+  const backstage = await shop.open();
   for (let day = 1; day <= days; day++) {
     shop.logs = day > days - LOGGED_DAYS;
     if (day % 7 === 1) await shop.promote();
-    await adapters.transactionManager.runInTransaction(() => shop.trade(day === days));
+    await adapters.transactionManager.runInTransaction(() => shop.trade(backstage, day, day === days));
     if (day % Math.ceil(days / 10) === 0) console.log(`  ${day} of ${days} days`);
   }
 }
@@ -85,6 +85,12 @@ class PassingTime {
   }
 }
 
+/** Behind the tills: how goods come in and where they are kept. */
+interface Backstage {
+  purchasing: Purchasing;
+  storeroom: Storeroom;
+}
+
 interface Till {
   core: CoreContext;
   id: typeof TILL;
@@ -103,7 +109,8 @@ class Shop {
   private readonly supplierIds: string[] = [];
   private readonly customerIds: string[] = [];
   private readonly debts: { customerId: string; amount: number; due: number }[] = [];
-  private invoices = 0;
+  /** What stands in the storeroom until tomorrow, six of each. */
+  private stored = new Map<number, string>();
 
   constructor(
     private readonly adapters: SqliteCoreAdapters,
@@ -145,7 +152,7 @@ class Shop {
     await updatePolicies(core, { ...admin, emissionPoints });
     const floor = await createLocation(core, { ...admin, code: 'T1', name: 'Tienda', type: 'store' });
     this.locationId = floor.locationId;
-    await createLocation(core, { ...admin, code: 'A1', name: 'Trastienda', type: 'warehouse' });
+    const storeroom = await createLocation(core, { ...admin, code: 'A1', name: 'Trastienda', type: 'warehouse' });
 
     const categoryIds: string[] = [];
     for (const name of CATEGORIES) categoryIds.push((await createCategory(core, { ...admin, name })).categoryId);
@@ -160,6 +167,10 @@ class Shop {
     for (let number = 0; number < this.productCount; number += 500) {
       await this.adapters.transactionManager.runInTransaction(() => this.fillShelf(number, 500, categoryIds));
     }
+    const { locationId, supplierIds, chance } = this;
+    const goods = new Storeroom({ core, keeper: admin, floorId: locationId, storeroomId: storeroom.locationId });
+    await goods.openShop();
+    return { purchasing: new Purchasing({ core, buyer: admin, locationId, supplierIds, chance }), storeroom: goods };
   }
 
   private async fillShelf(from: number, count: number, categoryIds: readonly string[]) {
@@ -192,9 +203,11 @@ class Shop {
   }
 
   /** From the morning's deliveries to the count of both drawers; the last day isn't over yet. */
-  async trade(isLast: boolean) {
+  async trade({ purchasing, storeroom }: Backstage, day: number, isLast: boolean) {
     const morning = this.clock.moment();
-    await this.takeDeliveries();
+    await this.takeDeliveries(purchasing);
+    if (day % 14 === 0) await purchasing.payDebts();
+    await this.keepStoreroom(storeroom, day);
     const shifts: { till: Till; session: CashSessionReadModel }[] = [];
     for (const till of this.tills) {
       const session = await openCashSession(till.core, { actor: CASHIER, ...till.id, openingAmount: 100 });
@@ -266,40 +279,57 @@ class Shop {
     return number < PERISHABLES ? new Date(this.clock.moment() + 45 * DAY_MS).toISOString() : undefined;
   }
 
-  /** What ran low yesterday, twenty products a supplier, each with its invoice. */
-  private async takeDeliveries() {
+  /** What ran low yesterday, twenty products a supplier. */
+  private async takeDeliveries(purchasing: Purchasing) {
     const numbers = [...this.runningOut];
     this.runningOut.clear();
     for (let first = 0; first < numbers.length; first += 20) {
-      const lines = numbers.slice(first, first + 20).flatMap((number) => {
-        const product = this.products[number];
-        if (!product) return [];
-        const quantity = this.usualOrder(number);
-        this.onHand[number] = (this.onHand[number] ?? 0) + quantity;
-        const { productId, sku, name, standardCost: unitCost, defaultTaxRate: taxRate } = product;
-        return [{ productId, sku, name, quantity, unitCost, taxRate, expiresAt: this.expiry(number) }];
-      });
-      this.invoices += 1;
-      await recordQuickPurchase(this.core, {
-        ...admin,
-        locationId: this.locationId,
-        supplierId: this.chance.oneOf(this.supplierIds),
-        supplierName: 'Distribuidora',
-        lines,
-        invoice: {
-          serie: 'F001',
-          correlativo: String(this.invoices),
-          issueDate: this.clock.nowISO().slice(0, 10),
-          paymentTerms: 'cash',
-          totals: computePurchaseDraftTotals(lines),
-          lines: lines.map(({ unitCost, expiresAt, ...line }) => ({
-            ...line,
-            unitPrice: unitCost,
-            lineTotal: line.quantity * unitCost,
-          })),
-        },
-      });
+      await purchasing.deliver(numbers.slice(first, first + 20).flatMap((number) => this.delivered(number)));
     }
+  }
+
+  private put(number: number, quantity: number) {
+    this.onHand[number] = (this.onHand[number] ?? 0) + quantity;
+  }
+
+  private delivered(number: number): DeliveredLine[] {
+    const product = this.products[number];
+    if (!product) return [];
+    const quantity = this.usualOrder(number);
+    this.put(number, quantity);
+    const { productId, sku, name, baseUnitCode, standardCost: unitCost, defaultTaxRate: taxRate } = product;
+    return [{ productId, sku, name, quantity, unitCost, taxRate, baseUnitCode, expiresAt: this.expiry(number) }];
+  }
+
+  /** Some products of which there is plenty, none that spoils. */
+  private plenty(count: number, least: number) {
+    const found = new Map<number, string>();
+    for (let tried = 0; tried < 4 * count && found.size < count; tried++) {
+      const number = PERISHABLES + this.chance.below(Math.max(1, this.products.length - PERISHABLES));
+      const product = this.products[number];
+      if (product && (this.onHand[number] ?? 0) >= least) found.set(number, product.productId);
+    }
+    return [...found];
+  }
+
+  private async keepStoreroom(storeroom: Storeroom, day: number) {
+    for (const [number] of this.stored) this.put(number, 6);
+    this.stored = new Map(this.plenty(3, 20));
+    for (const [number] of this.stored) this.put(number, -6);
+    await storeroom.swap([...this.stored.values()].map((productId): StoredGoods => ({ productId, quantity: 6 })));
+    if (day % 30 === 20) await this.countShelves(storeroom);
+    const [broken] = this.plenty(1, 5);
+    if (!broken || !this.chance.happens(0.2)) return;
+    this.put(broken[0], -1);
+    await storeroom.writeOff({ productId: broken[1], quantity: 1 });
+  }
+
+  private countShelves(storeroom: Storeroom) {
+    const shelves = this.plenty(40, 2).map(([number, productId]) => {
+      if (this.chance.happens(0.1)) this.put(number, -1);
+      return { productId, quantity: this.onHand[number] ?? 0 };
+    });
+    return storeroom.count(shelves);
   }
 
   private async collectDebts() {
