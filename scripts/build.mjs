@@ -38,7 +38,11 @@ const PARTS = {
       root: ROOT,
       build: {
         ssr: true,
-        rolldownOptions: { input: 'bench/main.ts' },
+        rolldownOptions: {
+          input: ['bench/main.ts', 'bench/pictures.ts'],
+          // Beside them, since they find the window and the kept shops from where they lie.
+          output: { chunkFileNames: '[name]-[hash].js' },
+        },
         outDir: 'dist/bench',
         target: 'node20',
         emptyOutDir: true,

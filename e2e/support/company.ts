@@ -33,8 +33,7 @@ export async function startCompany(workers: readonly Worker[]): Promise<TestBack
 }
 
 /** The data folder of a terminal that is tied to that company. */
-export function folderOfTerminal({ url }: TestBackend) {
-  const dataDir = emptyFolder();
+export function folderOfTerminal({ url }: TestBackend, dataDir = emptyFolder()) {
   const settings = { backendUrl: url, token: 'terminal', tenantId: TENANT_ID };
   writeFileSync(join(dataDir, 'terminal-settings.json'), JSON.stringify(settings));
   return dataDir;
