@@ -61,7 +61,7 @@ async function takePictures(page: Page) {
 
 async function picture(page: Page, { name, kind, type, data, productId, act }: PicturedScreen) {
   // Another one in between, or a second document of one kind would find the first one's screen.
-  await page.evaluate(showInTab, { kind: 'sync', type: 'tool', title: name });
+  await page.evaluate(showInTab, { kind: 'sync' as const, type: 'tool' as const, title: name });
   await page.evaluate(showInTab, { kind, type, data, productId, title: name });
   await settled(page);
   await act?.(page);
