@@ -59,10 +59,10 @@ async function takePictures(page: Page) {
   console.log(`${screens.length} screens in ${join(process.cwd(), FOLDER)}`);
 }
 
-async function picture(page: Page, { name, kind, type, data, productId, act }: PicturedScreen) {
+async function picture(page: Page, { name, kind, data, act }: PicturedScreen) {
   // Another one in between, or a second document of one kind would find the first one's screen.
-  await page.evaluate(showInTab, { kind: 'sync' as const, type: 'tool' as const, title: name });
-  await page.evaluate(showInTab, { kind, type, data, productId, title: name });
+  await page.evaluate(showInTab, { kind: 'sync' as const, title: name });
+  await page.evaluate(showInTab, { kind, data, title: name });
   await settled(page);
   await act?.(page);
   for (const size of SIZES) {
@@ -83,7 +83,7 @@ async function settled(page: Page) {
 }
 
 /** Runs in the page: the open tab becomes that screen. Its object hangs on the component that draws it. */
-function showInTab(wanted: Partial<Tab>) {
+function showInTab(wanted: Pick<PicturedScreen, 'kind' | 'data'> & { title: string }) {
   interface Drawn {
     component?: { props: { tab?: Tab }; subTree: Drawn };
     children?: unknown;
@@ -101,5 +101,5 @@ function showInTab(wanted: Partial<Tab>) {
   look(root?._vnode);
   const [tab] = tabs;
   if (!tab) throw new Error('No tab is open.');
-  Object.assign(tab, { num: undefined, status: undefined, data: undefined, productId: undefined, ...wanted });
+  Object.assign(tab, { num: undefined, status: undefined, data: undefined, ...wanted });
 }
