@@ -1,6 +1,6 @@
-import { reactive, ref } from 'vue';
+import { reactive } from 'vue';
 import type { SupplierReadModel } from '../../core/types/suppliers';
-import { formatError } from '../stores/format-error';
+import { useAction } from '../composables/useAction';
 import { usePos } from '../stores/pos-store';
 
 /** For a supplier without RUC; base 36 keeps it short. */
@@ -10,22 +10,15 @@ const codeOfNow = () => `PROV-${Date.now().toString(36).toUpperCase()}`;
 export function useNewSupplier(done: (supplier: SupplierReadModel) => void) {
   const pos = usePos();
   const form = reactive({ name: '', taxId: '' });
-  const busy = ref(false);
-  const error = ref('');
+  const { busy, error, run } = useAction();
 
-  async function register() {
-    const name = form.name.trim();
-    if (!name || busy.value) return;
-    busy.value = true;
-    error.value = '';
-    const taxId = form.taxId.replace(/\s/g, '');
-    try {
+  const register = () =>
+    run(async () => {
+      const name = form.name.trim();
+      if (!name) return;
+      const taxId = form.taxId.replace(/\s/g, '');
       done(await pos.createSupplier({ name, code: taxId || codeOfNow(), ...(taxId && { taxId }) }));
-    } catch (failure) {
-      error.value = formatError(failure);
-    }
-    busy.value = false;
-  }
+    });
 
   return { form, busy, error, register };
 }

@@ -10,6 +10,7 @@ import { roundMoney } from '../../../core/domain/rounding';
 import { resolveLineSite } from '../../../core/domain/settings/sites';
 import type { PromotionFields, PromotionReadModel, PromotionSaleRow } from '../../../core/types/promotions';
 import type { ReorderSuggestionRow } from '../../../core/types/reorder';
+import { useAction } from '../../composables/useAction';
 import { useCostDisplay } from '../../composables/useCostDisplay';
 import { useMoney } from '../../composables/useMoney';
 import { useTenantConfig } from '../../composables/useTenantConfig';
@@ -67,8 +68,7 @@ export function useLiquidation(input: LiquidationInput, done: (text: string) => 
   const running = existing && !exhausted ? existing : undefined;
 
   const step = ref<'estado' | 'editar'>(existing ? 'estado' : 'editar');
-  const busy = ref(false);
-  const error = ref('');
+  const { busy, error, run } = useAction();
 
   const wasteQty = row.wasteQty ?? 0;
   const plan = computed(() =>
@@ -147,19 +147,6 @@ export function useLiquidation(input: LiquidationInput, done: (text: string) => 
       (!running || priceChanges.value || reachChanges.value),
   );
 
-  /** One change at a time; what the core refuses leaves every choice as it was. */
-  async function change(work: () => Promise<string>) {
-    if (busy.value) return;
-    busy.value = true;
-    error.value = '';
-    try {
-      done(await work());
-    } catch (failure) {
-      error.value = formatError(failure);
-    }
-    busy.value = false;
-  }
-
   /** Sales know where their till stands, not where the goods lie: the price holds in the whole site. */
   async function placesOfSale() {
     return resolveLineSite(await pos.listLocations(false), input.locationId).locationIds;
@@ -169,7 +156,7 @@ export function useLiquidation(input: LiquidationInput, done: (text: string) => 
 
   /** Another price is another promotion, so that each keeps its own count; a used-up one never runs again. */
   const save = () =>
-    change(async () => {
+    run(async () => {
       const updates = running && !priceChanges.value;
       const request: PromotionFields = {
         name: `Liquidación · ${row.name} · ${format(price.value)}`,
@@ -183,15 +170,19 @@ export function useLiquidation(input: LiquidationInput, done: (text: string) => 
         fixedPriceFactor: 1,
         maxUnits: reach.value + (updates ? used : 0),
       };
-      if (updates) return (await pos.updatePromotion({ promotionId: running.promotionId, ...request })).name;
-      if (existing) await end(existing.promotionId);
-      return (await pos.createPromotion(request)).name;
+      if (updates) {
+        await pos.updatePromotion({ promotionId: running.promotionId, ...request });
+      } else {
+        if (existing) await end(existing.promotionId);
+        await pos.createPromotion(request);
+      }
+      done(request.name);
     });
 
   const finish = () =>
-    change(async () => {
+    run(async () => {
       if (existing) await end(existing.promotionId);
-      return `Liquidación de ${row.name} terminada`;
+      done(`Liquidación de ${row.name} terminada`);
     });
 
   // What the running markdown sold
