@@ -99,6 +99,11 @@ it('asks for code and name before it creates', async () => {
   expect(sent).toMatchObject({ code: 'CLI-2', name: 'Ana', creditLimit: 0.5, deliveryAddresses: [] });
 });
 
+it('counts a second press as nothing saved while the first is under way', async () => {
+  const editor = await open('c1');
+  expect(await Promise.all([editor.save(), editor.save()])).toEqual([true, false]);
+});
+
 it('reads the customers again only after a change', async () => {
   await open('c1');
   asked.length = 0;

@@ -4,6 +4,7 @@ import { type UbigeoRow, ubigeoPorCodigo } from '../../../../core/domain/setting
 import type { CustomerFields, CustomerReadModel, DeliveryLocation } from '../../../../core/types/customers';
 import type { PriceListReadModel } from '../../../../core/types/price-lists';
 import { useCustomerDirectory } from '../../../composables/customer-directory';
+import { useAction } from '../../../composables/useAction';
 import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
 
@@ -73,8 +74,7 @@ export function useCustomerEditor(customerId: string | undefined) {
   const priceLists = shallowRef<PriceListReadModel[]>([]);
   /** What is stored; nothing can be saved over a customer that could not be read. */
   const stored = shallowRef<CustomerFields>();
-  const saving = ref(false);
-  const error = ref('');
+  const { busy: saving, error, run } = useAction();
   const notice = ref('');
 
   watch(form, () => {
@@ -111,26 +111,20 @@ export function useCustomerEditor(customerId: string | undefined) {
 
   /** Answers whether it is stored. */
   async function save() {
-    error.value = '';
     notice.value = '';
-    const fields = entered();
-    if (!fields.code) error.value = 'El código es obligatorio.';
-    else if (!fields.name) error.value = 'El nombre es obligatorio.';
-    if (error.value) return false;
-
-    saving.value = true;
-    try {
+    const saved = await run(async () => {
+      const fields = entered();
+      if (!fields.code) throw new Error('El código es obligatorio.');
+      if (!fields.name) throw new Error('El nombre es obligatorio.');
       if (!customerId) await pos.createCustomer(fields);
       else if (stored.value) {
         await pos.updateCustomer({ customerId, ...changedFields(stored.value, fields) });
         stored.value = fields;
         notice.value = 'Cambios guardados.';
       }
-    } catch (failure) {
-      error.value = formatError(failure);
-    }
-    saving.value = false;
-    return !error.value;
+      return true;
+    });
+    return saved === true;
   }
 
   return {
