@@ -1,0 +1,51 @@
+import { unitLabel } from '../../../core/domain/catalogue/unit-catalog';
+import { roundQuantity } from '../../../core/domain/rounding';
+import type { PurchaseOrderReadModel } from '../../../core/types/purchase-orders';
+import type { PricedPurchaseLine, PurchaseReadModel } from '../../../core/types/purchases';
+
+/*
+ * How purchasing documents and their lines are called.
+ */
+
+const shortId = (id: string, length: number) => id.slice(-length).toUpperCase();
+
+type NumberedOrder = Pick<PurchaseOrderReadModel, 'purchaseOrderId' | 'internalNumber' | 'documentNumber'>;
+
+/** The order's own number. */
+export const numeroDeOrden = ({ internalNumber, purchaseOrderId }: NumberedOrder) =>
+  internalNumber ? `#${internalNumber}` : `#OC-${shortId(purchaseOrderId, 4)}`;
+
+/** The number under which the supplier knows the order, where its goods are received. */
+export const referenciaDeOrden = ({ documentNumber, purchaseOrderId }: NumberedOrder) =>
+  `OC-${documentNumber?.trim() || shortId(purchaseOrderId, 4)}`;
+
+/** A reception's own number, else the one on the supplier's paper. */
+export const numeroDeRecepcion = (
+  {
+    internalNumber,
+    documentNumber,
+    purchaseId,
+  }: Pick<PurchaseReadModel, 'purchaseId' | 'internalNumber' | 'documentNumber'>,
+  idLength = 6,
+) => (internalNumber && `#${internalNumber}`) || documentNumber || shortId(purchaseId, idLength);
+
+export const proveedorDe = ({ supplierName }: { supplierName?: string }) => supplierName?.trim() || 'Sin proveedor';
+
+type Measured = Pick<PricedPurchaseLine, 'unitCode' | 'baseUnitCode' | 'conversionFactor' | 'baseQuantity'>;
+
+/** The unit of a line, and what it comes to in the stock: "Caja ×12 → 120 Unidad". */
+export const medidaDeLinea = ({ unitCode, baseUnitCode, conversionFactor, baseQuantity }: Measured) =>
+  conversionFactor === 1
+    ? unitLabel(unitCode)
+    : `${unitLabel(unitCode)} ×${conversionFactor} → ${baseQuantity} ${unitLabel(baseUnitCode || unitCode)}`;
+
+/** The same while the quantity is being typed: "Caja · ×12 → 120 Unidad al stock". */
+export function presentacionDeLinea(
+  line: Pick<Measured, 'unitCode' | 'baseUnitCode' | 'conversionFactor'>,
+  quantity: number,
+) {
+  const { unitCode, baseUnitCode, conversionFactor } = line;
+  if (conversionFactor === 1) return unitLabel(unitCode);
+  const enters = roundQuantity(quantity * conversionFactor);
+  return `${unitLabel(unitCode)} · ×${conversionFactor} → ${enters} ${unitLabel(baseUnitCode)} al stock`;
+}
