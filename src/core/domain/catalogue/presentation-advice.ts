@@ -130,7 +130,7 @@ const bestFirst = (one: PresentationSwap, other: PresentationSwap) =>
   other.saving - one.saving || one.extraCost - other.extraCost;
 
 /** As many swaps are tried on the whole cart: no scan waits for advice. */
-const MOST_TRIED = 5;
+const MOST_TRIED = 3;
 
 /**
  * The one swap worth proposing for the whole cart. Line by line the prices only tell which are promising: units that

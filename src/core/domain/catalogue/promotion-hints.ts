@@ -185,7 +185,7 @@ export interface PromotionNudge {
 const MOST_MISSING_UNITS = 6;
 
 /** Each question to `earns` prices a whole cart, and no scan waits for advice. */
-const MOST_IN_VAIN = 5;
+const MOST_IN_VAIN = 3;
 
 interface Proposal extends Pick<PromotionNudge, 'title' | 'price' | 'listPrice' | 'saving'> {
   missing: ProductToAdd[];

@@ -33,19 +33,29 @@ export function returnedByLine(returns: readonly Pick<SaleReturnReadModel, 'item
   return returned;
 }
 
-/** What a part of a sale line is worth, at the price that was paid for it. */
-export const creditOf = ({ quantity, lineTotal }: Pick<SaleLine, 'quantity' | 'lineTotal'>, returned: number) =>
-  quantity === 0 ? 0 : roundMoney(lineTotal * (returned / quantity));
+/** The part of a line's amount that the next units take, so that all parts of it add up to the cent. */
+function shareOf(amount: number, sold: number, quantity: number, before: number) {
+  const upTo = (units: number) => (sold === 0 ? 0 : roundMoney(amount * (units / sold)));
+  return roundMoney(upTo(roundQuantity(before + quantity)) - upTo(before));
+}
+
+/** What a part of a sale line is worth, at the price that was paid for it, when so much of it came back `before`. */
+export const creditOf = (
+  { quantity, lineTotal }: Pick<SaleLine, 'quantity' | 'lineTotal'>,
+  returned: number,
+  before = 0,
+) => shareOf(lineTotal, quantity, returned, before);
 
 /** The part of a sale line that comes back, at the price that was paid for it. */
 export function returnedLine(
   line: SaleLine,
   { saleLineIndex, quantity, restock, reasonCode }: ReturnLineInput,
   restockUnitCost: number,
+  before = 0,
 ): SaleReturnLine {
   const share = line.quantity === 0 ? 0 : quantity / line.quantity;
-  const lineSubtotal = roundMoney(line.lineSubtotal * share);
-  const lineTotal = creditOf(line, quantity);
+  const lineSubtotal = shareOf(line.lineSubtotal, line.quantity, quantity, before);
+  const lineTotal = creditOf(line, quantity, before);
   return {
     saleLineIndex,
     productId: line.productId,

@@ -1,7 +1,7 @@
 import type { CorregirVentaCommand } from '../../types/sale-commands';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
 import { creditOf } from '../documents/sale-returns';
-import { roundMoney, roundQuantity } from '../rounding';
+import { roundMoney, roundQuantity, sumMoney } from '../rounding';
 import { serialKey } from '../stock/serials';
 import { type ChargedLine, cartTotal } from './cart-pricing';
 
@@ -19,14 +19,25 @@ type EditedLine = ChargedLine & Pick<SaleLine, 'unitCode' | 'serialNumbers'> & {
 /** Below it two prices are the same. */
 const SAME_PRICE = 0.00005;
 
-/** What the customer gets for the goods taken off a sale: to the cent what their return will credit. */
-export const creditoDeLoQuitado = ({ items }: Pick<SaleReadModel, 'items'>, quitar: CorregirVentaCommand['quitar']) =>
-  roundMoney(
-    quitar.reduce((sum, { saleLineIndex, quantity }) => {
+/**
+ * What the customer gets for the goods taken off a sale: to the cent what their return will credit. `returned` is what
+ * came back of each line before.
+ */
+export function creditoDeLoQuitado(
+  { items }: Pick<SaleReadModel, 'items'>,
+  quitar: CorregirVentaCommand['quitar'],
+  returned: ReadonlyMap<number, number> = new Map(),
+) {
+  const before = new Map(returned);
+  return sumMoney(
+    quitar.map(({ saleLineIndex, quantity }) => {
       const line = items[saleLineIndex];
-      return sum + (line ? creditOf(line, quantity) : 0);
-    }, 0),
+      const gone = before.get(saleLineIndex) ?? 0;
+      before.set(saleLineIndex, roundQuantity(gone + quantity));
+      return line ? creditOf(line, quantity, gone) : 0;
+    }),
   );
+}
 
 /**
  * What the edited cart takes off a paid sale and what it adds. A line whose price or unit changed is taken off and
@@ -53,10 +64,11 @@ export function diferenciaDeCorreccion<Line extends EditedLine>(
     const [first] = same;
     if (kept < quantity) {
       const removed = roundQuantity(quantity - kept);
+      const before = roundQuantity(lineQuantity - quantity);
       // The very units that the customer gives up, where the cart names those that stay.
       const gone = without(original.serialNumbers, serialsOf(same));
       quitar.push({ saleLineIndex, quantity: removed, ...(gone.length === removed && { serialNumbers: gone }) });
-      quitado = roundMoney(quitado + creditOf({ quantity: lineQuantity, lineTotal }, removed));
+      quitado = roundMoney(quitado + creditOf({ quantity: lineQuantity, lineTotal }, removed, before));
     } else if (first && kept > quantity) {
       const serialNumbers = without(serialsOf(same), original.serialNumbers);
       sellAnew({

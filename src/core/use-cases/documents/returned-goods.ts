@@ -72,14 +72,15 @@ export async function takeGoodsBack(
     const { saleLineIndex, quantity, lotCode, serialNumbers } = given;
     const line = sale.items[saleLineIndex];
     if (!line) throw new DomainError(`La línea ${saleLineIndex} no existe en esa venta.`);
-    await assertReturnable(core, sale, line, given, returned.get(saleLineIndex) ?? 0);
-    returned.set(saleLineIndex, roundQuantity((returned.get(saleLineIndex) ?? 0) + quantity));
+    const before = returned.get(saleLineIndex) ?? 0;
+    await assertReturnable(core, sale, line, given, before);
+    returned.set(saleLineIndex, roundQuantity(before + quantity));
 
     const goods = goodsOfLine.get(saleLineIndex) ?? goodsBehind(saleLineIndex);
     goodsOfLine.set(saleLineIndex, goods);
     const { unitCost = 0 } = meanCost(goods.exits.map((exit) => ({ ...exit, unitCost: exit.unitCost ?? 0 })));
     const reasonCode = given.reasonCode ?? command.reasonCode;
-    const item = returnedLine(line, { ...given, reasonCode }, unitCost);
+    const item = returnedLine(line, { ...given, reasonCode }, unitCost, before);
     const parts =
       movesStock && !esLineaDeServicio(line)
         ? repartirDevolucion(goods.layers, item.baseQuantity, { lotCode, serialNumbers }, goods.takenBack, line.name)

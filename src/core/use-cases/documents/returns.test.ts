@@ -102,6 +102,14 @@ describe('what comes back', () => {
     expect(await balanceAt('arroz')).toBe(9);
   });
 
+  it('is worth in pieces what was paid for the whole', async () => {
+    await stockProduct(shop, 'leche', 10);
+    const sale = await sell(shop, [units('leche', 3, { unitPrice: 11.1134 })]);
+    expect(sale.totals.total).toBe(33.34);
+    const pieces = [await giveBack(sale, [back(1), back(1)]), await giveBack(sale, [back(1)])];
+    expect(pieces.map(({ totals }) => totals.total)).toEqual([22.23, 11.11]);
+  });
+
   it('covers what was sold before it arrived, and stays its consignor’s', async () => {
     await shop.configure({ saleNegativePolicy: 'allow_provisional' });
     await stockProduct(shop, 'pan');

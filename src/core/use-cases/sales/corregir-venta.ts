@@ -1,4 +1,5 @@
 import { creditMethodCodes } from '../../domain/accounts/receivables';
+import { returnedByLine } from '../../domain/documents/sale-returns';
 import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole } from '../../domain/roles';
@@ -35,7 +36,8 @@ export function corregirVenta(core: CoreContext, command: CorregirVentaCommand):
     const { paymentMethods } = await storedConfig(core, actor.tenantId);
     await assertCorrectable(core, sale, paymentMethods);
 
-    const credit = creditoDeLoQuitado(sale, quitar);
+    const returns = await core.readModelStore.listSaleReturnsByOriginalSale(actor.tenantId, saleId);
+    const credit = creditoDeLoQuitado(sale, quitar, returnedByLine(returns));
     const signed = { actor, terminalId, terminalSeries };
     const opened =
       agregar.length > 0

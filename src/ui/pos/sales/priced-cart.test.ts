@@ -14,6 +14,7 @@ import { openTestTill, cart as saleOf } from '../../../core/testing/selling';
 import { createTestShop } from '../../../core/testing/shop';
 import type { PriceListReadModel } from '../../../core/types/price-lists';
 import { createSale } from '../../../core/use-cases/sales/sales';
+import { printedLine } from '../../print/receipt-doc';
 import { buildAdvisorAmount } from './advisor-amount';
 import { type CartTerms, priceSale } from './priced-cart';
 import { type CartLine, cartLineOf, toSaleItems } from './sale-draft';
@@ -127,6 +128,12 @@ it('shows the total that the sale comes to, for any cart, offers, list and way o
         sale.items.forEach(({ unitPrice, listUnitPrice }, index) => {
           if (!lines[index]?.priceLocked) expect(unitPrice).toBe(listUnitPrice);
         });
+        // On paper, quantity × price less the discount is what was charged.
+        for (const sold of sale.items) {
+          const { gross, unitPrice, discount } = printedLine(sold);
+          expect(roundMoney(unitPrice * sold.quantity)).toBe(gross);
+          expect(roundMoney(gross - (discount?.amount ?? 0))).toBe(sold.lineTotal);
+        }
         // Pricing what is priced already changes nothing.
         expect(priceSale(terms, screen.cart).cart).toBe(screen.cart);
       },

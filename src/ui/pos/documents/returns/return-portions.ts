@@ -82,6 +82,16 @@ export function markSerial(line: LineaDevolvible, porcion: Porcion, serial: stri
   if (marked) porcion.serials.push(serial);
 }
 
+/** What a portion is worth after all that came back before it: the portions above it too. */
+export function creditOfPortion(line: LineaDevolvible, porcion: Porcion) {
+  const above = line.porciones.slice(
+    0,
+    line.porciones.findIndex(({ key }) => key === porcion.key),
+  );
+  const before = roundQuantity((line.sold.returnedQuantity ?? 0) + sumQuantity(line, above));
+  return creditOf(line.sold, quantityOf(line, porcion), before);
+}
+
 /** A portion that holds something, with what it is worth. */
 export interface Devuelto {
   line: LineaDevolvible;
@@ -94,7 +104,7 @@ export const devueltoDe = (lines: readonly LineaDevolvible[]): Devuelto[] =>
   lines.flatMap((line) =>
     line.porciones.flatMap((porcion) => {
       const quantity = quantityOf(line, porcion);
-      return quantity > 0 ? [{ line, porcion, quantity, credit: creditOf(line.sold, quantity) }] : [];
+      return quantity > 0 ? [{ line, porcion, quantity, credit: creditOfPortion(line, porcion) }] : [];
     }),
   );
 

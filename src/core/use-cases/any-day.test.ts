@@ -1,0 +1,328 @@
+import fc from 'fast-check';
+import { expect, it } from 'vitest';
+import { expectedCash } from '../domain/cash/cash-breakdown';
+import { creditOf, returnedByLine } from '../domain/documents/sale-returns';
+import { STORE_CREDIT_METHOD } from '../domain/documents/store-credit';
+import { roundMoney, roundQuantity, sumMoney } from '../domain/rounding';
+import { paidBy, paidSoFar } from '../domain/sales/sale-model';
+import { promotion } from '../testing/promotions';
+import { cart, stockProduct, units } from '../testing/selling';
+import { createTestShop, type TestShop } from '../testing/shop';
+import type { MethodAmount } from '../types/cash';
+import type { PaymentInput, SaleLineInput, SaleReadModel } from '../types/sales';
+import { listCustomerBalances, recordCustomerPayment } from './accounts/receivables';
+import { listOpenCashSessionsOverview } from './cash/cash-ledger';
+import { closeCashSession, openCashSession } from './cash/cash-sessions';
+import { getVentasDelDia } from './cash/ventas-del-dia';
+import { createCustomer } from './documents/customers';
+import { createQuotation, markQuotationSent } from './documents/quotations';
+import { devolverVenta } from './documents/returns';
+import { listStoreCreditBalances } from './documents/store-credit';
+import { addPaymentToSale } from './sales/add-payment';
+import { corregirVenta } from './sales/corregir-venta';
+import { priceSaleDraft } from './sales/sale-pricing';
+import { createSale, updateOpenSaleItems } from './sales/sales';
+import { voidSale } from './sales/void-sale';
+
+const GOODS = ['arroz', 'queso', 'clavo'] as const;
+
+/** What somebody does at the till. `pick` and `share` choose among what there is, from 0 up to 1. */
+interface Step {
+  what: (typeof STEPS)[number];
+  lines: { productId: (typeof GOODS)[number]; quantity: number }[];
+  customer: boolean;
+  pick: number;
+  share: number;
+}
+const STEPS = [
+  ...(['cash', 'card', 'credit', 'mixed', 'voucher', 'quotation', 'held'] as const),
+  ...(['layaway', 'rest', 'collect', 'return', 'correct', 'void'] as const),
+];
+const fraction = fc.integer({ min: 0, max: 999 }).map((thousandths) => thousandths / 1000);
+const step: fc.Arbitrary<Step> = fc.record({
+  what: fc.constantFrom(...STEPS),
+  lines: fc.array(fc.record({ productId: fc.constantFrom(...GOODS), quantity: fc.integer({ min: 1, max: 40 }) }), {
+    minLength: 1,
+    maxLength: 3,
+  }),
+  customer: fc.boolean(),
+  pick: fraction,
+  share: fraction,
+});
+
+async function openShop(salePricesIncludeIgv: boolean) {
+  const shop = await createTestShop({ config: { paymentPolicy: 'partial_allowed', salePricesIncludeIgv } });
+  const { tenantId, readModelStore: store } = shop;
+  await stockProduct(shop, 'arroz', 1e6);
+  await stockProduct(shop, 'queso', 1e6, {
+    presentations: [{ unitCode: 'NIU', conversionFactor: 1, salePrice: 3.35 }],
+    priceTiers: [{ unitCode: 'NIU', minBaseQuantity: 12, salePrice: 3.1 }],
+  });
+  // Sold by the gram.
+  await stockProduct(shop, 'clavo', 1e6, {
+    presentations: [{ unitCode: 'NIU', conversionFactor: 1, salePrice: 0.015 }],
+  });
+  const always = { tenantId, startsAt: '2020-01-01T05:00:00.000Z', endsAt: '2099-01-01T05:00:00.000Z' };
+  const offers = [
+    promotion({ ...always, promotionId: 'capped', scope: 'products', productIds: ['arroz'], value: 13, maxUnits: 70 }),
+    promotion({ ...always, promotionId: 'gram', scope: 'products', productIds: ['clavo'], value: 10 }),
+    promotion({ ...always, promotionId: 'order', value: 7, minOrderTotal: 200 }),
+    promotion({
+      ...always,
+      ...{ promotionId: 'combo', benefit: 'bundle_price', value: 9 },
+      bundleItems: [{ productId: 'queso', quantity: 3 }],
+    }),
+  ];
+  for (const offer of offers) await store.savePromotion(offer);
+  const list = { tenantId, priceListId: 'socios', code: 'SOC', name: 'Socios', adjustmentPct: -6.5, items: [] };
+  await store.savePriceList({ ...list, active: true, createdAt: '', updatedAt: '' });
+  const { customerId } = await createCustomer(shop, { ...shop.as('admin'), code: 'ANA', name: 'Ana' });
+  const ana = await store.getCustomerById(customerId);
+  if (ana) await store.saveCustomer({ ...ana, priceListId: 'socios' });
+  return { shop, customerId };
+}
+
+/** One till on one day: it does what the steps say and keeps count of the cash in its drawer. */
+class Day {
+  cash = 1e6;
+  /** Paid with credit from earlier returns, which the day's sales don't count as taken. */
+  byVoucher = new Map<string, number>();
+  private readonly supervisor;
+
+  constructor(
+    readonly shop: TestShop,
+    readonly ana: string,
+  ) {
+    this.supervisor = { ...shop.as('supervisor'), terminalSeries: '01' };
+  }
+
+  sales = () => this.shop.readModelStore.listSales('shop');
+
+  private async choose(pick: number, fits: (sale: SaleReadModel) => boolean) {
+    const found = (await this.sales()).filter(fits).sort((one, other) => (one.saleId < other.saleId ? -1 : 1));
+    return found[Math.floor(pick * found.length)];
+  }
+
+  /** The lines at the prices that the till shows. */
+  private async priced({ lines }: Step, customerId?: string): Promise<SaleLineInput[]> {
+    const config = await this.shop.configure({});
+    const items = lines.map(({ productId, quantity }) =>
+      units(productId, productId === 'clavo' ? quantity * 25 : quantity, { unitPrice: 1e6 }),
+    );
+    const draft = cart(this.shop, items, { ...this.shop.as('admin'), customerId });
+    const { sale } = await priceSaleDraft(this.shop, config, 'shown', draft);
+    return items.map((item, index) => ({ ...item, unitPrice: sale.items[index]?.listUnitPrice ?? 0 }));
+  }
+
+  private pay(saleId: string, payment: PaymentInput) {
+    const parts = payment.splits ?? [payment];
+    this.cash += parts.filter(({ methodCode }) => methodCode === 'cash').reduce((sum, { amount }) => sum + amount, 0);
+    return addPaymentToSale(this.shop, { ...this.supervisor, saleId, payment });
+  }
+
+  private async voucher(amount: number) {
+    for (const { ownerId, voucherCode, balance } of await listStoreCreditBalances(this.shop, 'shop')) {
+      if (voucherCode) return { storeCreditVoucher: ownerId, amount: Math.min(balance, amount) };
+    }
+    return undefined;
+  }
+
+  private async paymentFor({ what, share }: Step, total: number): Promise<PaymentInput> {
+    const reference = 'op 1';
+    const part = roundMoney(total * share);
+    const mixed = (methodCode: string, amount: number, more = {}): PaymentInput => ({
+      methodCode: 'mixed',
+      amount: total,
+      splits: [
+        { methodCode, amount, reference },
+        { methodCode: 'cash', amount: roundMoney(total - amount) },
+      ].filter((one) => one.amount > 0),
+      ...more,
+    });
+    if (what === 'card' || what === 'credit') return { methodCode: what, amount: total, reference };
+    if (what === 'mixed') return mixed('card', part);
+    const voucher = what === 'voucher' ? await this.voucher(total) : undefined;
+    if (!voucher) return { methodCode: 'cash', amount: total };
+    return mixed(STORE_CREDIT_METHOD, voucher.amount, { storeCreditVoucher: voucher.storeCreditVoucher });
+  }
+
+  private async sell(step: Step) {
+    const customerId = step.customer || step.what === 'credit' ? this.ana : undefined;
+    let items = await this.priced(step, customerId);
+    let quotationId: string | undefined;
+    if (step.what === 'quotation') {
+      const offer = await createQuotation(this.shop, cart(this.shop, items, { customerId }));
+      await markQuotationSent(this.shop, { ...this.supervisor, quotationId: offer.quotationId });
+      quotationId = offer.quotationId;
+      // Two lines of one product may be sold at the better of their prices.
+      const prices = offer.items.map(({ productId, unitPrice }) => [productId, unitPrice] as const);
+      const cheapest = new Map(prices.toSorted(([, one], [, other]) => other - one));
+      items = items.map((item) => ({ ...item, unitPrice: cheapest.get(item.productId) ?? item.unitPrice }));
+      const sale = await createSale(this.shop, cart(this.shop, items, { customerId, quotationId }));
+      if (cheapest.size === items.length) expect(sale.totals).toEqual(offer.totals);
+      await this.pay(sale.saleId, await this.paymentFor(step, sale.totals.total));
+      return;
+    }
+    let sale = await createSale(this.shop, cart(this.shop, items, { customerId, hold: step.what === 'held' }));
+    if (step.what === 'held') {
+      const changed = items.map((item) => ({ ...item, unitPrice: 1e6 }));
+      const again = await updateOpenSaleItems(this.shop, { ...this.supervisor, saleId: sale.saleId, items: changed });
+      const lines = again.items.map((line) => ({ ...line, unitPrice: line.listUnitPrice ?? 0 }));
+      sale = await updateOpenSaleItems(this.shop, { ...this.supervisor, saleId: sale.saleId, items: lines });
+    }
+    const { saleId, totals } = sale;
+    if (step.what === 'layaway') {
+      const advance = Math.max(0.01, roundMoney(totals.total * step.share));
+      await this.pay(saleId, { methodCode: 'cash', amount: advance });
+      return;
+    }
+    const paid = await this.pay(saleId, await this.paymentFor(step, totals.total));
+    const spent = paidBy(STORE_CREDIT_METHOD, paid.payments);
+    if (spent > 0) this.byVoucher.set(saleId, spent);
+  }
+
+  private async untouched(sale: SaleReadModel) {
+    return (await this.shop.readModelStore.listSaleReturnsByOriginalSale('shop', sale.saleId)).length === 0;
+  }
+
+  private async giveBack({ pick, share }: Step) {
+    const sale = await this.choose(pick, ({ status }) => status === 'paid');
+    if (!sale) return;
+    const returns = await this.shop.readModelStore.listSaleReturnsByOriginalSale('shop', sale.saleId);
+    const returned = returnedByLine(returns);
+    const saleLineIndex = Math.floor(share * sale.items.length);
+    const line = sale.items[saleLineIndex];
+    const left = line ? roundQuantity(line.quantity - (returned.get(saleLineIndex) ?? 0)) : 0;
+    const quantity = Math.ceil(left * share);
+    if (!line || quantity <= 0) return;
+    const credit = creditOf(line, quantity, returned.get(saleLineIndex));
+    const onCredit = sale.payments.some(({ methodCode }) => methodCode === 'credit');
+    const first = onCredit ? 'credit' : pick > 0.5 ? STORE_CREDIT_METHOD : 'card';
+    const amount = roundMoney(credit * pick);
+    const refunds: MethodAmount[] = [
+      { methodCode: first, amount },
+      { methodCode: 'cash', amount: roundMoney(credit - amount) },
+    ];
+    const lines = [{ saleLineIndex, quantity }];
+    await devolverVenta(this.shop, { ...this.supervisor, saleId: sale.saleId, lines, refunds, restockingFee: 0 });
+    this.cash -= roundMoney(credit - amount);
+  }
+
+  private async correct(step: Step) {
+    const { pick, share, customer } = step;
+    const sale = await this.choose(pick, ({ status, payments }) => {
+      return status === 'paid' && !payments.some(({ methodCode }) => methodCode === 'credit');
+    });
+    const [line] = sale?.items ?? [];
+    if (!sale || !line || !(await this.untouched(sale))) return;
+    const quantity = Math.max(1, Math.floor(line.quantity * share));
+    const credit = creditOf(line, quantity);
+    const agregar = await this.priced(step, sale.customerId);
+    const config = await this.shop.configure({});
+    const draft = cart(this.shop, agregar, { ...this.shop.as('admin'), customerId: sale.customerId });
+    const { total } = (await priceSaleDraft(this.shop, config, 'shown', draft)).sale.totals;
+    const toPay = roundMoney(total - credit);
+    const sobrante = { methodCode: customer ? 'cash' : STORE_CREDIT_METHOD };
+    const { ventaNueva } = await corregirVenta(this.shop, {
+      ...this.supervisor,
+      saleId: sale.saleId,
+      quitar: [{ saleLineIndex: 0, quantity }],
+      agregar,
+      ...(toPay > 0 ? { pago: { methodCode: 'cash', amount: toPay } } : { sobrante }),
+    });
+    expect(ventaNueva).toMatchObject({ status: 'paid', totals: { total } });
+    if (toPay > 0 || customer) this.cash += toPay;
+  }
+
+  async act(step: Step) {
+    const { what, pick } = step;
+    if (what === 'return') return this.giveBack(step);
+    if (what === 'correct') return this.correct(step);
+    if (what === 'collect') {
+      const debt = (await listCustomerBalances(this.shop, 'shop')).find((row) => row.customerId === this.ana);
+      const amount = roundMoney((debt?.balance ?? 0) * step.share);
+      if (amount <= 0) return;
+      await recordCustomerPayment(this.shop, { ...this.supervisor, customerId: this.ana, amount, methodCode: 'cash' });
+      this.cash += amount;
+      return;
+    }
+    if (what === 'rest') {
+      const sale = await this.choose(pick, ({ status }) => status === 'open');
+      if (sale)
+        await this.pay(sale.saleId, { methodCode: 'cash', amount: roundMoney(sale.totals.total - paidSoFar(sale)) });
+      return;
+    }
+    if (what === 'void') {
+      const sale = await this.choose(pick, ({ status }) => status !== 'voided');
+      if (!sale || !(await this.untouched(sale))) return;
+      await voidSale(this.shop, { ...this.supervisor, saleId: sale.saleId, reason: 'Se equivocó' });
+      this.cash -= paidBy('cash', sale.payments);
+      this.byVoucher.delete(sale.saleId);
+      return;
+    }
+    return this.sell(step);
+  }
+}
+
+/**
+ * What an owner relies on at the end of any day: the drawer holds what everybody expects, and goods sold less goods
+ * returned are money taken, debt, or money held for customers.
+ */
+it('drawer, sales of the day, debts and documents agree to the cent, whatever happened', async () => {
+  await fc.assert(
+    fc.asyncProperty(fc.array(step, { minLength: 3, maxLength: 14 }), fc.boolean(), async (steps, withIgv) => {
+      const { shop, customerId } = await openShop(withIgv);
+      const day = new Day(shop, customerId);
+      const supervisor = shop.as('supervisor');
+      const { sessionId, openedAt } = await openCashSession(shop, { ...shop.as('cashier'), openingAmount: day.cash });
+      for (const each of steps) await day.act(each);
+
+      const [overview] = await listOpenCashSessionsOverview(shop, supervisor);
+      const breakdown = overview?.breakdown ?? [];
+      expect(expectedCash(breakdown)).toBe(roundMoney(day.cash));
+
+      const sales = await day.sales();
+      const returns = await shop.readModelStore.listSaleReturns('shop');
+      const kept = sumMoney([
+        ...sales.filter(({ status }) => status === 'paid').map(({ totals }) => totals.total),
+        ...returns.map(({ totals }) => -totals.total),
+      ]);
+      const advances = sumMoney(sales.filter(({ status }) => status === 'open').map(paidSoFar));
+      const debt = sumMoney((await listCustomerBalances(shop, 'shop')).map(({ balance }) => balance));
+      const owed = sumMoney((await listStoreCreditBalances(shop, 'shop')).map(({ balance }) => balance));
+      const taken = sumMoney(
+        breakdown
+          .filter(({ kind }) => kind !== 'credit')
+          .map(({ salesTotal, collectionsTotal, movementsTotal }) => salesTotal + collectionsTotal + movementsTotal),
+      );
+      expect(taken).toBe(roundMoney(kept + advances - debt + owed));
+
+      for (const { items, totals, status, payments } of sales) {
+        expect(sumMoney(items.map(({ lineTotal }) => lineTotal))).toBe(totals.total);
+        expect(roundMoney(totals.subtotal + totals.taxTotal)).toBe(totals.total);
+        if (status === 'paid') expect(paidSoFar({ payments })).toBe(totals.total);
+      }
+
+      // Whoever brings everything back, piece by piece, gets what they paid.
+      for (const sale of sales) {
+        const own = returns.filter(({ originalSaleId }) => originalSaleId === sale.saleId);
+        const gone = returnedByLine(own);
+        const credited = sumMoney(own.map(({ totals }) => totals.total));
+        const whole = sale.items.every(({ quantity }, index) => gone.get(index) === quantity);
+        expect(whole ? credited : Math.min(credited, sale.totals.total)).toBe(whole ? sale.totals.total : credited);
+      }
+
+      const to = shop.clock.nowISO();
+      const ofDay = () => getVentasDelDia(shop, { ...supervisor, from: openedAt, to });
+      const today = await ofDay();
+      expect(today.netas).toBe(roundMoney(kept + advances - sumMoney(day.byVoucher.values())));
+
+      // Counted and signed: what is voided tomorrow changes nothing of it.
+      const closed = await closeCashSession(shop, { ...shop.as('cashier'), sessionId, countedAmount: day.cash });
+      expect(closed.difference).toBe(0);
+      await day.act({ what: 'void', lines: [], customer: false, pick: 0.5, share: 0 });
+      expect(await ofDay()).toMatchObject({ total: today.total, netas: today.netas });
+    }),
+    { numRuns: 25 },
+  );
+}, 60_000);
