@@ -16,12 +16,15 @@ import { openMainWindow, registerWindowChannels } from './window';
 export async function startHost(options: {
   packaged: boolean;
   userDataPath: string;
-  /** The folder with the window's built page. */
+  /** The folder with the window's built page, two below the program's own. */
   pageFolder: string;
   /** The built file in which heavy reads run. */
   readerThread: URL;
 }): Promise<ChromiumShell> {
-  const shell = createChromiumShell({ ...options, updateSource: updateSource(options.packaged, version) });
+  const shell = createChromiumShell({
+    ...options,
+    updateSource: updateSource(options.packaged, join(options.pageFolder, '../..'), version),
+  });
   try {
     registerWindowChannels(shell);
     const setupAutoUpdate = registerUpdateChannels(shell);

@@ -33,6 +33,8 @@ export function createUpdateService(source: UpdateSource, folder: string, quit: 
 
   const look = async () => {
     const release = (await (await get(source.feed, 'release.json')).json()) as Release;
+    // A line break in it would make the installer's first lines part of the version, and run the rest.
+    if (!/^\d+\.\d+\.\d+$/.test(release.version)) throw new Error('la versión publicada no es de tres números');
     if (release.version === fetched?.version) return tell({ type: 'downloaded', version: release.version });
     if (!isNewer(release.version, source.currentVersion)) return tell({ type: 'up-to-date' });
     tell({ type: 'downloading' });
@@ -62,9 +64,15 @@ export function createUpdateService(source: UpdateSource, folder: string, quit: 
   };
   return {
     service,
-    /** The last thing that the application does. */
+    /** The last thing that the application does. An installer that can't start leaves this version in place. */
     installFetched() {
-      if (fetched) spawn(fetched.installer, ['/S'], { detached: true, stdio: 'ignore' }).unref();
+      if (!fetched) return;
+      const tellWhy = (error: unknown) => console.error('[auto-update] no se pudo iniciar el instalador:', error);
+      try {
+        spawn(fetched.installer, ['/S'], { detached: true, stdio: 'ignore' }).on('error', tellWhy).unref();
+      } catch (error) {
+        tellWhy(error);
+      }
     },
   };
 }
@@ -77,7 +85,6 @@ async function get(feed: string, name: string): Promise<Response> {
   return response;
 }
 
-/** Versions are three numbers. */
 function isNewer(version: string, current: string): boolean {
   const [left, right] = [version, current].map((text) => text.split('.').map(Number));
   const difference = left?.map((part, index) => part - (right?.[index] ?? 0)).find((part) => part !== 0);
