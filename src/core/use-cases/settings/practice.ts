@@ -1,3 +1,4 @@
+import { codigosDelProducto, comparableCode } from '../../domain/catalogue/product-model';
 import {
   CATALOGO_DE_ARRANQUE,
   elegirProductosParaPracticar,
@@ -49,7 +50,12 @@ async function copyProducts(
   locations: readonly LocationReadModel[],
 ) {
   const copies = new Map<string, string>();
+  const taken = new Set<string>();
   for (const product of chosen) {
+    // Tills that couldn't see each other may have given two products one code; a trainee needs one of them.
+    const codes = [product.sku, ...codigosDelProducto(product)].map(comparableCode);
+    if (codes.some((code) => taken.has(code))) continue;
+    for (const code of codes) taken.add(code);
     const { categoryId = '' } = product;
     const category = copies.has(categoryId) ? null : await core.readModelStore.getCategoryById(categoryId);
     if (category?.active)

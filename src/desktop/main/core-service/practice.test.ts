@@ -35,6 +35,9 @@ const rowsOf = (tenantId: string) =>
   );
 const stockOf = async (tenantId: string) => (await store().listStockBalances(tenantId)).map(({ quantity }) => quantity);
 
+const ONE = { unitCode: 'NIU', conversionFactor: 1, salePrice: 4 };
+const DOZEN = { unitCode: 'DZN', conversionFactor: 12, salePrice: 40 };
+
 const realProduct = (productId: string, fields: Partial<ProductReadModel> = {}) =>
   store().saveProduct(aProduct(productId, { tenantId: REAL, ...fields }));
 
@@ -106,6 +109,19 @@ it('is kept between visits, thrown away on demand, and never touches the real co
   const [anew] = await store().listProducts(PRACTICE);
   expect(anew?.productId).not.toBe(seeded?.productId);
   expect(rowsOf(REAL)).toEqual(real);
+});
+
+it('a cashier starts afresh too, in a shop where two tills gave two products one barcode', async () => {
+  await realProduct('arroz', { sku: 'A', gtin: '7750001' });
+  await realProduct('azúcar', { sku: 'B', gtin: '7750002', presentations: [ONE, { ...DOZEN, gtin: '7750001' }] });
+  await realProduct('leche', { sku: 'a', gtin: '7750003' });
+  await realProduct('sal', { sku: 'C', gtin: '7750004' });
+  service.currentRole = 'cashier';
+  await setWorkspace(service, 'practice');
+  expect(service.practiceSeedError).toBe('');
+  expect(await resetPractice(service)).toEqual({ productos: 2 });
+  expect((await store().listProducts(PRACTICE)).map(({ name }) => name)).toEqual(['arroz', 'sal']);
+  expect(await stockOf(PRACTICE)).toEqual([50, 50]);
 });
 
 it('is set up again when an interrupted start left it without stock', async () => {
