@@ -94,7 +94,7 @@ describe('goods of another shop of the business', () => {
     await expect(deliver(sale.saleId)).rejects.toThrow('«radio» todavía va en camino: hay 2 en tránsito.');
     const supervisor = shop.as('supervisor');
     await expect(voidSale(shop, { ...supervisor, saleId: sale.saleId, reason: 'x' })).rejects.toThrow(
-      'Esta venta tiene mercadería en tránsito (#T-T-01-000001). Resuélvela primero',
+      'Esta venta tiene mercadería en tránsito (#T-01-000001). Resuélvela primero',
     );
     await receiveTransfer(shop, { ...supervisor, transferId: sale.transferIds?.[0] ?? '' });
     expect((await deliver(sale.saleId)).deliveryStatus).toBe('delivered');

@@ -94,11 +94,12 @@ describe('goods of a paid sale', () => {
   });
 
   it('that are missing are named with where they are', async () => {
-    await stockProduct(shop, 'cola', 2);
-    await refused(
-      [units('cola', 3)],
-      'No hay stock suficiente de «cola»: se piden 3 y no queda ninguno en el negocio.',
-    );
+    await stockProduct(shop, 'cola');
+    await refused([units('cola', 3)], 'se piden 3 y no queda ninguno en el negocio.');
+    await enterStock(shop, 'cola', 2);
+    for (const lines of [[units('cola', 3)], [units('cola', 2), units('cola', 1)]]) {
+      await refused(lines, 'No hay stock suficiente de «cola»: se piden 3 y solo quedan 2 en el negocio.');
+    }
     await enterStock(shop, 'cola', 7, { locationId: 'almacen' });
     await refused([units('cola', 3)], 'faltan 1. Hay 7 en «Almacén» — esa mercadería está en otro local');
     await shop.readModelStore.saveLocation({ ...shop.almacen, type: 'transit', name: 'En tránsito' });

@@ -76,7 +76,10 @@ export async function planSaleStockOut(
     const layers = sources.flatMap((source) => source.layers);
     const missing = missingQuantity(layers, quantity);
     if (missing > 0 && !maySellWithoutStock(product, tenantConfig)) {
-      throw await insufficientStock(core, product, quantity, missing, locationIds, locations);
+      const asked = lines
+        .slice(0, index + 1)
+        .reduce((sum, { productId }, at) => (productId === line.productId ? sum + (quantities.get(at) ?? 0) : sum), 0);
+      throw await insufficientStock(core, product, roundQuantity(asked), missing, locationIds, locations);
     }
     const planned = planLine(layers, quantity, line.serialNumbers, product, tenantConfig);
     plan.stockPlan.push({ ...planned, productId: product.productId, sourceLineId: String(index + 1) });
@@ -134,7 +137,8 @@ function assertNotPromised({ name }: ProductReadModel, quantity: number, promise
 async function insufficientStock(
   core: CoreContext,
   product: ProductReadModel,
-  quantity: number,
+  /** By all lines so far: the earlier ones have taken their share of the shelf. */
+  asked: number,
   missing: number,
   sourceIds: readonly string[],
   locations: readonly LocationReadModel[],
@@ -148,7 +152,9 @@ async function insufficientStock(
   }
   const onTheRoad = elsewhere.find(({ location }) => location.type === 'transit');
   const places = elsewhere.map((found) => `${found.quantity} en «${found.location.name}»`).join(', ');
-  let message = `No hay stock suficiente de «${name}»: se piden ${quantity} y no queda ninguno en el negocio.`;
+  const here = roundQuantity(asked - missing);
+  const left = here > 0 ? `solo queda${here === 1 ? '' : 'n'} ${here}` : 'no queda ninguno';
+  let message = `No hay stock suficiente de «${name}»: se piden ${asked} y ${left} en el negocio.`;
   if (onTheRoad) {
     message = `«${name}» todavía va en camino: hay ${onTheRoad.quantity} en tránsito. Recibe el traslado en Transferencias y después entrega la venta.`;
   } else if (places) {

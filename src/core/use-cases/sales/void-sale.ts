@@ -60,7 +60,7 @@ async function assertVoidable(core: CoreContext, { tenantId, saleId, items, tran
   const transfers = await Promise.all(transferIds.map((transferId) => store.getTransferById(transferId)));
   const onTheRoad = transfers
     .filter((transfer) => transfer?.status === 'shipped' || transfer?.status === 'partially_received')
-    .map((transfer) => `#T-${transfer?.internalNumber || transfer?.transferId.slice(-6).toUpperCase()}`);
+    .map((transfer) => `#${transfer?.internalNumber || transfer?.transferId.slice(-6).toUpperCase()}`);
   if (onTheRoad.length > 0) {
     throw new DomainError(
       `Esta venta tiene mercadería en tránsito (${onTheRoad.join(', ')}). Resuélvela primero en Inventario → Transferencias: recíbela si ya llegó, o anula el traslado si nunca salió. Después se puede anular la venta.`,
