@@ -74,6 +74,32 @@ it('each change is for those who stand high enough', async () => {
   for (const [, change] of CHANGES) await expect(change('eva')).rejects.toThrow('No hay un turno iniciado.');
 });
 
+it('nobody lifts their own limits, but for an owner whom nobody else could help', async () => {
+  answerChanges(200);
+  for (const worker of till.staff) Object.assign(worker, { location_ids: ['t', 'a'], permissions: ['pay_supplier'] });
+  const widened = (worker: string) => [
+    () => core.setCashierLocations(worker, []),
+    () => core.setCashierLocations(worker, ['a', 'b']),
+    () => core.setCashierPermissions(worker, ['pay_supplier', 'override_price']),
+  ];
+  const refusesItself = async (worker: string) => {
+    for (const widen of widened(worker)) await expect(widen()).rejects.toThrow('Nadie amplía sus propios permisos');
+  };
+
+  await core.signInWorker('sol', PIN);
+  await refusesItself('sol');
+  expect(changes()).toEqual([]);
+  await core.setCashierLocations('sol', ['a']);
+  await core.setCashierPermissions('sol', ['pay_supplier']);
+  for (const widen of widened('eva')) await widen();
+  expect(changes()).toHaveLength(5);
+
+  await core.signInWorker('ana', PIN);
+  for (const widen of widened('ana')) await widen();
+  till.staff.push({ ...(till.staff[2] ?? expect.unreachable()), cashier_id: 'leo', name: 'Leo' });
+  await refusesItself('ana');
+});
+
 it('a business without workers gets its owner from whoever is there, and nobody else', async () => {
   const owner = { name: 'Rosa', role: 'admin' as const, pin: PIN };
   await expect(core.createCashier(owner)).rejects.toMatchObject({ code: 'insufficient_permissions' });

@@ -3,7 +3,7 @@ import { requireMinimumRole, roleReaches } from '../../../core/domain/roles';
 import type { RoleCode } from '../../../core/types/actor';
 import type { Horario } from '../../../core/types/schedules';
 import type { CashierAdminRow, CreateCashierRequest } from '../../../core/types/workers';
-import { askBackend, fetchBackend } from './backend';
+import { askBackend, contentOf, fetchBackend } from './backend';
 import { cashierFromBackend } from './cashier-cache';
 import type { CoreService } from './core-service';
 import { isRecord } from './json-file';
@@ -96,8 +96,15 @@ async function requireAdmin(service: CoreService) {
   requireMinimumRole(await service.commandActor(), 'admin');
 }
 
-/** Nobody sets the PIN or the password of somebody above them, and then signs in as that person. */
-async function requireRankOf(service: CoreService, cashierId: string) {
+/**
+ * Nobody sets the PIN or the password of somebody above them, and then signs in as that person. Nor does anybody lift
+ * their own limits, unless they are the only one who could: the owner of a shop that has no other administrator.
+ */
+async function requireRankOf(
+  service: CoreService,
+  cashierId: string,
+  isWider: (target: CashierAdminRow) => boolean = () => false,
+) {
   const actor = await service.commandActor();
   requireMinimumRole(actor, 'supervisor');
   const workers = await listCashiers(service);
@@ -105,7 +112,16 @@ async function requireRankOf(service: CoreService, cashierId: string) {
   const target = workers.find((worker) => worker.cashierId === cashierId);
   if (!target) throw new DomainError('Ese cajero no existe en este negocio.');
   if (!roleReaches(actor.role, target.role)) requireMinimumRole(actor, target.role);
+  if (cashierId !== actor.userId || !isWider(target)) return;
+  if (workers.some((other) => other !== target && other.active && roleReaches(other.role, actor.role))) {
+    throw new DomainError(
+      'Nadie amplía sus propios permisos ni almacenes: pídeselo a otro encargado.',
+      'insufficient_permissions',
+    );
+  }
 }
+
+const isWithin = (asked: readonly string[], held: readonly string[]) => asked.every((one) => held.includes(one));
 
 export async function createCashier(service: CoreService, worker: CreateCashierRequest): Promise<CashierAdminRow> {
   await requireAdmin(service);
@@ -123,7 +139,7 @@ export async function createCashier(service: CoreService, worker: CreateCashierR
     failure: 'No se pudo crear el cajero',
     refreshesCache: true,
   });
-  const body: unknown = await answer.json();
+  const body = await contentOf(answer);
   const created = isRecord(body) && isRecord(body.cashier) ? body.cashier : body;
   const {
     horario: _h,
@@ -166,7 +182,12 @@ export async function setCashierEmail(service: CoreService, cashierId: string, e
 }
 
 export async function setCashierLocations(service: CoreService, cashierId: string, locationIds: string[]) {
-  await requireRankOf(service, cashierId);
+  await requireRankOf(
+    service,
+    cashierId,
+    // None stands for all.
+    ({ locationIds: held }) => held.length > 0 && (locationIds.length === 0 || !isWithin(locationIds, held)),
+  );
   await send(service, {
     action: 'asignar los almacenes',
     path: pathOf(cashierId, 'locations'),
@@ -176,7 +197,7 @@ export async function setCashierLocations(service: CoreService, cashierId: strin
 }
 
 export async function setCashierPermissions(service: CoreService, cashierId: string, permissions: string[]) {
-  await requireRankOf(service, cashierId);
+  await requireRankOf(service, cashierId, ({ permissions: held }) => !isWithin(permissions, held));
   await send(service, {
     action: 'guardar los permisos',
     path: pathOf(cashierId, 'permissions'),
