@@ -1,5 +1,6 @@
 import { coverLine } from '../../domain/stock/negative-sales';
 import type { DomainEvent } from '../../types/events';
+import type { FiscalDocument } from '../../types/fiscal';
 import type { SaleEvents } from '../../types/sale-events';
 import type { SaleAdvance, SaleLine, SalePayment, SaleReadModel } from '../../types/sales';
 import { observeFiscalNumber, observeNumber } from './numbers';
@@ -52,9 +53,20 @@ const keepPayments = (known: readonly SalePayment[], payments: SalePayment[]) =>
   return missing.length > 0 ? [...missing, ...payments].sort((a, b) => (a.at < b.at ? -1 : 1)) : payments;
 };
 
+/** The invoicing service answers once; a till that hasn't heard it still tells that the document waits. */
+const keepAnswer = (known: FiscalDocument | undefined, told: FiscalDocument | undefined) => {
+  const isWaiting = !told || (told.status === 'pending' && told.serie === known?.serie && told.numero === known.numero);
+  return isWaiting ? (known ?? told) : told;
+};
+
 const keepAdvances = (known: readonly SaleAdvance[] = [], advances: SaleAdvance[] = []) => {
   const missing = known.filter(({ advanceId }) => !advances.some((other) => other.advanceId === advanceId));
-  return [...missing, ...advances];
+  const told = advances.map((advance) => {
+    const before = known.find(({ advanceId }) => advanceId === advance.advanceId);
+    const fiscal = keepAnswer(before?.fiscal, advance.fiscal);
+    return fiscal ? { ...advance, fiscal } : advance;
+  });
+  return [...missing, ...told];
 };
 
 const created: Projector = async (store, event) => {
@@ -74,8 +86,10 @@ const paymentAdded: Projector = async (store, event) => {
   }
   const known = await store.getSaleById(sale.saleId);
   const advances = keepAdvances(known?.advances, sale.advances);
+  const fiscal = keepAnswer(known?.fiscal, sale.fiscal);
   await shelf.save(store, {
     ...sale,
+    ...(fiscal && { fiscal }),
     items: keepCovered(known?.items ?? [], sale.items),
     payments: keepPayments(known?.payments ?? [], sale.payments),
     ...(advances.length > 0 && { advances }),

@@ -32,6 +32,18 @@ export function askBackend(connection: BackendConnection, path: string, request:
   });
 }
 
+/** What a good answer holds. Where a line wants a sign-in first, its own page answers in the backend's place. */
+export async function contentOf(answer: Response): Promise<unknown> {
+  const text = await answer.text();
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Error(
+      'Respondió otra página en lugar del servidor. Revisa si tu conexión a internet pide iniciar sesión.',
+    );
+  }
+}
+
 /** For what a person asked for: a line that is down is told in their words. */
 export async function fetchBackend(
   connection: BackendConnection,

@@ -3,6 +3,7 @@ import { OPERATIONS, type OperationName, unpack } from '../../../core/types/oper
 import type { DesktopShell } from '../../shell/desktop-shell';
 import type { PackedAnswer } from '../../shell/packed-answer';
 import { checkedRequest } from './checked-request';
+import { failureText } from './failure-text';
 import type { HeavyOperation } from './forms';
 
 /** Answers that may lie ready; nothing where the operation itself is to be asked. */
@@ -30,8 +31,7 @@ export function registerCoreIpc(
 }
 
 function withCodeInMessage(error: unknown) {
-  if (error instanceof Error && 'code' in error && typeof error.code === 'string' && error.code) {
-    return new Error(`[[${error.code}]] ${error.message}`);
-  }
-  return error;
+  const text = failureText(error);
+  const code = error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : '';
+  return new Error(code ? `[[${code}]] ${text}` : text);
 }

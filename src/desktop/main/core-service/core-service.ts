@@ -21,6 +21,7 @@ import { Synchronisation } from '../sync/synchronisation';
 import { readTerminalLabels } from '../sync/terminal-labels';
 import { resolveBoundLocation } from './bound-location';
 import { CashierCacheStore } from './cashier-cache';
+import { failureText } from './failure-text';
 import { HeavyReader } from './heavy-reads';
 import { keepLogShort } from './log-keeper';
 import { seedAtStart } from './practice';
@@ -161,7 +162,7 @@ export class CoreService {
       if (this.workspace === 'practice') void seedAtStart(this);
     } catch (error) {
       console.error('[CoreService] INIT ERROR:', error);
-      this.initError = error instanceof Error ? error.message : String(error);
+      this.initError = failureText(error);
       if (!this.isInitialized) this.closeDatabase();
     }
   }
@@ -182,7 +183,7 @@ export class CoreService {
   }
 
   private readTerminalSettings() {
-    const settings = this.settingsStore.read();
+    const settings = this.settingsStore.load();
     if (backendConnectionOf(settings) && settings?.tenantId) this.realTenantId = settings.tenantId;
     this.workspace = settings?.workspace === 'practice' ? 'practice' : 'real';
     this.tenantId = tenantForWorkspace(this.realTenantId, this.workspace);

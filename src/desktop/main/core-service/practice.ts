@@ -1,3 +1,4 @@
+import { provisioningActor } from '../../../core/domain/settings/operators';
 import {
   CODIGO_ALMACEN_PRACTICA,
   nombreAlmacenPractica,
@@ -10,6 +11,7 @@ import { ensureTenantConfig } from '../../../core/use-cases/settings/tenant-conf
 import { createLocation } from '../../../core/use-cases/stock/locations';
 import { bindFirstLocation, resolveBoundLocation } from './bound-location';
 import type { CoreService } from './core-service';
+import { failureText } from './failure-text';
 import { UNBOUND_LOCATION } from './unbound-location';
 
 /*
@@ -52,7 +54,7 @@ async function seedOrTell(service: CoreService) {
     await seedPractice(service);
   } catch (error) {
     console.error('[CoreService] no se pudo preparar la empresa de práctica:', error);
-    service.practiceSeedError = error instanceof Error ? error.message : String(error);
+    service.practiceSeedError = failureText(error);
     service.emit();
   }
 }
@@ -83,7 +85,8 @@ async function seedPractice(service: CoreService): Promise<{ productos: number }
     if (balances.some(({ quantity }) => quantity > 0)) return { productos: products.length };
     await wipePractice(service);
   }
-  const signed = { actor: { ...service.actor, tenantId }, terminalId: service.terminalId };
+  // Whoever practises may start afresh, cashiers too: the terminal does it.
+  const signed = { actor: provisioningActor(tenantId), terminalId: service.terminalId };
   if (!service.locationId) {
     const real = await store.getLocationById(service.settingsStore.read()?.locationId ?? '');
     const name = nombreAlmacenPractica(real?.active && real.tenantId === service.realTenantId ? real.name : undefined);

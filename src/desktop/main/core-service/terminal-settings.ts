@@ -19,29 +19,52 @@ export interface BackendConnection {
   token: string;
 }
 
+/** What ties the terminal to its company must be there as it was written, or not at all. */
+const isSettings = (value: unknown): value is TerminalSettings =>
+  isRecord(value) && ['backendUrl', 'token', 'tenantId'].every((field) => isTextOrNothing(value[field]));
+
+const isTextOrNothing = (value: unknown) => value === undefined || value === null || typeof value === 'string';
+
 export class TerminalSettingsStore {
   private readonly path: string;
+  private known: TerminalSettings | undefined;
 
   constructor(userDataDir: string) {
     this.path = join(userDataDir, 'terminal-settings.json');
   }
 
-  read(): TerminalSettings | undefined {
+  /** For the start. Only a missing file means a new terminal: any other would open as another company's. */
+  load(): TerminalSettings | undefined {
     const file = readJsonFile(this.path);
-    return file.state === 'read' && isRecord(file.value) ? file.value : undefined;
+    if (file.state === 'missing') this.known = undefined;
+    else if (file.state === 'read' && isSettings(file.value)) this.known = file.value;
+    else {
+      throw new Error(
+        `No se puede leer ${this.path}, que dice de qué negocio es esta terminal. Recupera ese archivo y vuelve a abrir el programa.`,
+      );
+    }
+    return this.known;
+  }
+
+  /** For a terminal that runs: a file that can't be read any more changes nothing. */
+  read(): TerminalSettings | undefined {
+    try {
+      return this.load();
+    } catch {
+      return this.known;
+    }
   }
 
   /** A damaged or locked file is left as it is: writing over it would cut the till off from its company. */
   merge(fields: Partial<TerminalSettings>): TerminalSettings {
-    const file = readJsonFile(this.path);
-    if (file.state !== 'missing' && !(file.state === 'read' && isRecord(file.value))) {
+    let stored: TerminalSettings | undefined;
+    try {
+      stored = this.load();
+    } catch {
       console.error('[CoreService] terminal-settings.json no se puede leer; no se guarda el cambio.');
       return fields;
     }
-    const merged: TerminalSettings = {
-      ...(file.state === 'read' && isRecord(file.value) ? file.value : {}),
-      ...fields,
-    };
+    const merged = { ...stored, ...fields };
     // It holds the bearer token: only the terminal's own user may read it.
     writeJsonFile(this.path, merged, 0o600);
     return merged;

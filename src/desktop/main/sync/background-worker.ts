@@ -1,10 +1,19 @@
 import type { SyncState } from '../../../core/types/snapshot';
+import { failureText } from '../core-service/failure-text';
 
-const OFFLINE = ['fetch failed', 'failed to fetch', 'econnrefused', 'enotfound', 'network error', 'socket hang up'];
+const OFFLINE = [
+  'fetch failed',
+  'failed to fetch',
+  'econnrefused',
+  'enotfound',
+  'network error',
+  'socket hang up',
+  'terminated', // in the middle of an answer
+];
 
 /** A failure as the user reads it: a line that is down is no fault, and nothing is lost. */
 function syncErrorMessage(error: unknown) {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = failureText(error);
   return OFFLINE.some((sign) => message.toLowerCase().includes(sign))
     ? 'Sin conexión con el servidor. Las ventas se siguen registrando y se envían solas al volver la conexión.'
     : message;

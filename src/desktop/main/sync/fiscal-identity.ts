@@ -76,8 +76,8 @@ export class FiscalIdentity {
     if (detracciones) this.guardarTablasDeDetraccion(detracciones);
     if (!emisor) return;
     this.establishments = emisor.establecimientos;
-    // Before the first pull the profile may only be missing here.
-    if (this.service.sync.hasPulled) await sembrarIdentidadFiscal(this.service, emisor, emisor.establecimientos);
+    if (!this.service.sync.hasHeardAll) return;
+    await sembrarIdentidadFiscal(this.service, emisor, emisor.establecimientos);
     await sembrarEstablecimientoFiscal(this.service, emisor.establecimientos);
   }
 

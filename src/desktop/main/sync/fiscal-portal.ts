@@ -1,5 +1,5 @@
 import type { PortalOpened } from '../../../core/types/backend-services';
-import { askBackend } from '../core-service/backend';
+import { fetchBackend } from '../core-service/backend';
 import { listCashiers } from '../core-service/cashier-admin';
 import type { CoreService } from '../core-service/core-service';
 import { isRecord } from '../core-service/json-file';
@@ -11,7 +11,8 @@ export async function abrirPortalFiscal(service: CoreService): Promise<PortalOpe
   if (!connection) return { ok: false, error: 'Esta terminal no está conectada a un servidor.' };
   try {
     const email = await workerEmail(service);
-    const answer = await askBackend(connection, '/v1/fiscal/portal', { method: 'POST', body: email ? { email } : {} });
+    const request = { method: 'POST', body: email ? { email } : {} } as const;
+    const answer = await fetchBackend(connection, '/v1/fiscal/portal', request, 'abrir el facturador');
     const received: unknown = await answer.json().catch(() => ({}));
     const { url, usuario, message, error } = isRecord(received) ? received : {};
     if (!answer.ok || !url) {

@@ -3,7 +3,7 @@ import type { FiscalEstablishment, FiscalSeriesDeclared } from '../../../core/ty
 import type { DetraccionTablas } from '../../../core/types/fiscal';
 import type { ReadModelStore } from '../../../core/types/read-model-store';
 import { observarNumeroFiscal } from '../../../core/use-cases/document-numbers';
-import { askBackend } from '../core-service/backend';
+import { askBackend, contentOf } from '../core-service/backend';
 import { isRecord } from '../core-service/json-file';
 import type { ClientOptions } from './http-clients';
 
@@ -82,7 +82,7 @@ export async function syncFiscalSeries({
     const reason = await answer.text().catch(() => '');
     throw new Error(`No se pudo consultar el correlativo fiscal: HTTP ${answer.status} ${reason}`.trim());
   }
-  const body: unknown = await answer.json();
+  const body = await contentOf(answer);
   if (!isRecord(body) || !body.facturacion) return { facturacion: false, aplicadas: [], declaradas: [] };
 
   const declaradas = declaredSeries(body.series);

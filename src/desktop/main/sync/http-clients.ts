@@ -1,5 +1,5 @@
 import type { DomainEvent } from '../../../core/types/events';
-import { askBackend, type BackendRequest } from '../core-service/backend';
+import { askBackend, type BackendRequest, contentOf } from '../core-service/backend';
 import { isRecord } from '../core-service/json-file';
 import type { BackendConnection } from '../core-service/terminal-settings';
 
@@ -9,7 +9,7 @@ const EVENTS = '/v1/sync/events';
 
 async function asJson(answer: Response, action: string) {
   if (!answer.ok) throw new Error(`${action} failed: HTTP ${answer.status} ${await answer.text().catch(() => '')}`);
-  const body: unknown = await answer.json();
+  const body = await contentOf(answer);
   return isRecord(body) ? body : {};
 }
 

@@ -20,6 +20,8 @@ export async function explained(
     const text = await answer.text();
     const { ok, status } = answer;
     const body = parsed(text);
+    // Where a line wants a sign-in first, its own page answers in the server's place.
+    if (ok && text && body === undefined) throw new Error(words.offline);
     if (ok) return { ok, status, body };
     const { error, message } = isRecord(body) ? body : {};
     return { ok, status, body, reason: (isRecord(error) ? textIn(error.message) : undefined) ?? textIn(message) };

@@ -13,6 +13,8 @@ export const NOTHING_RECEIVED: PullSyncState = { ...NOTHING_SENT, lastNewCount: 
 export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
   /** News of a cycle that broke off count in the next one: the screens are only told of cycles that end well. */
   private untold = 0;
+  /** Whether the backend has said since the start that nothing more follows: a long backlog takes many cycles. */
+  hasHeardAll = false;
 
   constructor(
     private readonly stores: PullStores,
@@ -35,7 +37,9 @@ export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
       this.untold += await applyRemoteEvents(this.stores, this.tenantId, events, next);
       lastBatchSize += events.length;
       cursor = next;
-      if (!hasMore) break;
+      if (hasMore) continue;
+      this.hasHeardAll = true;
+      break;
     }
     const lastNewCount = this.untold;
     this.untold = 0;

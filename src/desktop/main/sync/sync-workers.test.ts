@@ -95,6 +95,14 @@ it('tells a refusal with its status, and never writes the token down', async () 
   expect(JSON.stringify(logged.mock.calls)).not.toMatch(/stolen|secret/);
 });
 
+it('tells in plain words that another page answers in place of the backend', async () => {
+  await shop.syncQueue.enqueue(manyEvents(1));
+  const worker = pusher({ fetchImpl: async () => new Response('<!doctype html><h1>WiFi gratis</h1>') });
+  await worker.runOnce();
+  expect(worker.getState().lastError).toContain('Respondió otra página en lugar del servidor.');
+  expect(await pending()).toBe(1);
+});
+
 it('follows no redirection with the token and the sales', async () => {
   await shop.syncQueue.enqueue(manyEvents(1));
   const elsewhere = await startTestBackend();

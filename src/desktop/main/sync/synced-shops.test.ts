@@ -5,6 +5,7 @@ import { createTestShop, type TestShop } from '../../../core/testing/shop';
 import { openCashSession } from '../../../core/use-cases/cash/cash-sessions';
 import { createProduct, deactivateProduct, updateProduct } from '../../../core/use-cases/catalogue/products';
 import { createCustomer, updateCustomer } from '../../../core/use-cases/documents/customers';
+import { recordAdvanceFiscalDocument } from '../../../core/use-cases/documents/fiscal-results';
 import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
 import { createSale } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
@@ -133,6 +134,35 @@ it('keeps the money that two tills took for one held sale while offline', async 
     const taken = await till.readModelStore.findSalesByCashSession('shop', session?.sessionId ?? '');
     expect(taken.map((sale) => sale.saleId)).toEqual([saleId]);
   }
+});
+
+it.each([
+  ['the answer', [0, 1]],
+  ['the next advance', [1, 0]],
+])('what the invoicing service said about an advance stays; %s is heard first', async (_, order) => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  const emissionPoints = tills.map(({ terminalId }, index) => ({
+    series: index + 1,
+    label: terminalId,
+    terminalId,
+    fiscalSeries: { boleta: `B00${index + 1}` },
+  }));
+  for (const till of tills) await till.configure({ paymentPolicy: 'partial_allowed', emissionPoints });
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const { saleId } = await createSale(first, cart(first, [units(productId, 2)]));
+  const { advances = [] } = await addPaymentToSale(first, cash(first, saleId, 5));
+  const [{ advanceId, fiscal } = expect.unreachable()] = advances;
+  await exchange(tills);
+
+  const answered = { ...(fiscal ?? expect.unreachable()), status: 'accepted', externalId: 'cdr-1' } as const;
+  await recordAdvanceFiscalDocument(first, { ...first.as('cashier'), saleId, advanceId, fiscal: answered });
+  await addPaymentToSale(second, cash(second, saleId, 5));
+  await exchange(order.flatMap((index) => tills[index] ?? []));
+
+  expect(companyRecords(second)).toEqual(companyRecords(first));
+  const sale = await first.readModelStore.getSaleById(saleId);
+  expect(sale?.advances).toMatchObject([{ fiscal: answered }, { fiscal: { serie: 'B002', status: 'pending' } }]);
 });
 
 it.each([

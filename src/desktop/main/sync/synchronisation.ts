@@ -27,8 +27,11 @@ export class Synchronisation {
   /** What every request to the backend uses; null while the terminal works alone. */
   connection: BackendConnection | null = null;
   readonly fiscal: FiscalIdentity;
-  /** Whether this terminal has heard from the others since it started. */
-  hasPulled = false;
+  /**
+   * Whether this terminal has heard all that the others did, as far as the backend knows. Until then what seems to be
+   * missing in the company may only be missing here.
+   */
+  hasHeardAll = false;
 
   private readonly endings: (() => void)[] = [];
 
@@ -81,8 +84,8 @@ export class Synchronisation {
     worker.subscribe((state) => {
       const done = state.status === 'idle' && state.lastSyncAt !== null;
       const news = done && state.lastNewCount > 0;
-      if (done && !this.hasPulled) {
-        this.hasPulled = true;
+      if (done && worker.hasHeardAll && !this.hasHeardAll) {
+        this.hasHeardAll = true;
         void this.fiscal.query();
       }
       service.pullSyncState = state;
