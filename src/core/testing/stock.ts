@@ -1,5 +1,6 @@
 import type { ProductReadModel } from '../types/products';
 import type { SaleReadModel } from '../types/sales';
+import { recordStockMovement } from '../use-cases/stock/stock-movements';
 import { aProduct, aSale, aSaleLine } from './records';
 import type { TestShop } from './shop';
 
@@ -36,4 +37,12 @@ export async function saveSaleWithoutStock(
   });
   await shop.readModelStore.saveSale(sale);
   return sale;
+}
+
+/** The same with its goods, which leave a balance below zero. */
+export async function sellWithoutStock(shop: TestShop, given: Parameters<typeof saveSaleWithoutStock>[1]) {
+  const { saleId, productId, locationId, provisionalQuantity: quantity } = given;
+  const exit = { ...shop.as('cashier'), productId, locationId, quantity, allowNegative: true } as const;
+  await recordStockMovement(shop, { ...exit, type: 'out', sourceType: 'sale', sourceId: saleId });
+  return saveSaleWithoutStock(shop, given);
 }

@@ -28,6 +28,7 @@ import type {
   StockBalanceReadModel,
   StockMovementReadModel,
   StockOwnership,
+  StockPosition,
   StockQuantity,
 } from './stock';
 import type { StoreRestockClaimReadModel, StoreRestockReferenceReadModel } from './store-restock';
@@ -356,6 +357,11 @@ export interface FocusedReads {
     productId: string,
     openOnly?: boolean,
   ): Promise<InventoryLayerReadModel[]>;
+
+  /** Layers of one position that hold goods, or that would if the stock were there. */
+  listInventoryLayersToSquare(position: StockPosition): Promise<InventoryLayerReadModel[]>;
+  /** Layers of one position, emptied ones too, newest first. */
+  listLatestInventoryLayers(position: StockPosition, limit: number): Promise<InventoryLayerReadModel[]>;
 
   /** From `from` on and before `to`, newest first. */
   listCostVariancesBetween(tenantId: string, from: string, to?: string): Promise<CostVarianceReadModel[]>;

@@ -73,6 +73,10 @@ export interface SaleLine extends PricedSaleLine {
   provisionalUnitCost?: number;
   provisionalBasis?: ProvisionalCostBasis;
   provisionalReconciledQuantity?: number;
+  /** The shop costs by its standard: what covers these goods changes nothing. */
+  provisionalCostStays?: true;
+  /** The part of `lineCost` by which the goods that covered the line cost more than estimated, or less. */
+  coveredCostChange?: number;
 }
 
 export interface SaleTotals {

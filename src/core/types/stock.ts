@@ -88,7 +88,7 @@ export interface StockLevelsUpdate {
   consigned: StockLevels;
 }
 
-/** Goods that entered one position together at one cost. Never deleted, never opened again. */
+/** Goods that entered one position together at one cost. Never deleted. */
 export interface InventoryLayerReadModel extends StockPosition {
   layerId: string;
   lotCode?: string;
@@ -107,6 +107,11 @@ export interface InventoryLayerReadModel extends StockPosition {
   remainingQuantity: number;
   /** What left the business's stock from here; transfers and goods given back to a consignor don't count. */
   costedOutQuantity?: number;
+  /**
+   * How much more the exits that name the layer would leave in it: other terminals took the same goods from elsewhere.
+   * Below zero it holds more than they would leave.
+   */
+  squaredOutQuantity?: number;
   status: InventoryLayerStatus;
   sourceMovementId: string;
   /** Where the goods first came into the business, however often they have moved since. */
@@ -180,6 +185,8 @@ export interface StockMovementResult {
   consumed: LayerConsumption[];
   /** Under standard costing, of an entry that came with its cost. */
   variance?: CostVarianceReadModel;
+  /** When the goods moved at another cost than the one at which they had entered or left the books. */
+  costDifference?: CostVarianceReadModel;
 }
 
 /** What an exit took from a layer, as other terminals need it. */
@@ -194,6 +201,7 @@ export interface StockMovementRecorded {
   /** Events of earlier versions lack it. */
   consumed?: ConsumedSlice[];
   variance?: CostVarianceReadModel;
+  costDifference?: CostVarianceReadModel;
 }
 
 /** How far the actual cost of goods stands from the reference. Never changed once stored. */

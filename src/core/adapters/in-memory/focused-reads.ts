@@ -1,6 +1,7 @@
 import { expectsGoods } from '../../domain/purchasing/purchase-orders';
 import { almacenDeLinea, almacenesDeCompra, arrivalOf, hasArrived, measureOf } from '../../domain/purchasing/purchases';
 import { uncoveredQuantity } from '../../domain/stock/negative-sales';
+import { byNewest, samePosition } from '../../domain/stock/stock-layers';
 import { compareText, newestFirst } from '../../domain/text';
 import type { PurchaseHeadFilter, PurchaseReadModel } from '../../types/purchases';
 import type { FocusedReads, InventoryRecords, PurchasingRecords, SalesRecords } from '../../types/read-model-store';
@@ -98,6 +99,15 @@ export function focusedReads(
       listInventoryLayers,
       (layer, productId, openOnly) => layer.productId === productId && (!openOnly || layer.status === 'open'),
     ),
+    listInventoryLayersToSquare: async (position) =>
+      (await listInventoryLayers(position.tenantId)).filter(
+        (layer) => samePosition(layer, position) && (layer.status === 'open' || layer.squaredOutQuantity !== undefined),
+      ),
+    listLatestInventoryLayers: async (position, limit) =>
+      (await listInventoryLayers(position.tenantId))
+        .filter((layer) => samePosition(layer, position))
+        .sort(byNewest)
+        .slice(0, limit),
     listCostVariancesBetween: where(lists.listCostVariances, createdWithin),
 
     listAdjustmentsByStatus: where(lists.listAdjustments, ({ status }, statuses) => statuses.includes(status)),

@@ -28,6 +28,7 @@ export const TRANSFER_MOVEMENT = `${from('sourceType')} IN ('transfer_out', 'tra
 export const WITH_SERIALS = holds('serialNumbers');
 export const WITH_EXPIRY = holds('expiresAt');
 export const EXPIRES_AT = from('expiresAt');
+export const SQUARED_OUT = `status = 'closed' AND ${holds('squaredOutQuantity')}`;
 
 export const CLOSED_AT = from('closedAt');
 export const CASH_SESSION_OF = from('sessionId');
@@ -105,6 +106,7 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
     'core_inventory_layers',
     `(tenant_id, ${EXPIRES_AT}) WHERE status = 'open' AND ${WITH_EXPIRY}`,
   ],
+  quick_layers_squared_out: ['core_inventory_layers', `(tenant_id, product_id, location_id) WHERE ${SQUARED_OUT}`],
   quick_layers_source: ['core_inventory_layers', `(tenant_id, ${SOURCE_OF}, effective_at, created_at)`],
   quick_adjustments_take: ['core_adjustments', `(tenant_id, ${TAKE_OF}) WHERE ${TAKE_OF} IS NOT NULL`],
 

@@ -1,7 +1,16 @@
 import type { FocusedReads, InventoryRecords } from '../../types/read-model-store';
-import type { StockBalanceReadModel, StockQuantity } from '../../types/stock';
+import type { StockBalanceReadModel, StockPosition, StockQuantity } from '../../types/stock';
 import type { RecentChanges } from '../in-memory/recent-changes';
-import { EXPIRES_AT, PRODUCT_OF, SOURCE_OF, TAKE_OF, TRANSFER_MOVEMENT, WITH_EXPIRY, WITH_SERIALS } from './indexes';
+import {
+  EXPIRES_AT,
+  PRODUCT_OF,
+  SOURCE_OF,
+  SQUARED_OUT,
+  TAKE_OF,
+  TRANSFER_MOVEMENT,
+  WITH_EXPIRY,
+  WITH_SERIALS,
+} from './indexes';
 import * as tables from './record-tables';
 import { records } from './records';
 import type { SqlValue, Statements } from './statements';
@@ -11,6 +20,11 @@ const LEAVING = 'effective_at, created_at';
 
 /** "?, ?, …" for a list of values. */
 const places = (values: unknown[]) => values.map(() => '?').join(', ');
+
+const OF_POSITION =
+  'tenant_id = ? AND product_id = ? AND location_id = ? AND ownership = ? AND consignment_agreement_id = ?';
+const keysOf = ({ tenantId, productId, locationId, ownership, consignmentAgreementId = '' }: StockPosition) =>
+  [tenantId, productId, locationId, ownership, consignmentAgreementId] as const;
 
 type InventoryFocusedReads = Pick<
   FocusedReads,
@@ -28,6 +42,8 @@ type InventoryFocusedReads = Pick<
   | 'listOpenInventoryLayersWithExpiry'
   | 'listOpenInventoryLayersExpiringBy'
   | 'listInventoryLayersByProduct'
+  | 'listInventoryLayersToSquare'
+  | 'listLatestInventoryLayers'
   | 'listCostVariancesBetween'
   | 'listAdjustmentsByStatus'
   | 'listAdjustmentsByTake'
@@ -116,6 +132,17 @@ export function inventoryRecords(
         `tenant_id = ? AND product_id = ? ${openOnly ? "AND status = 'open'" : ''} ORDER BY ${LEAVING}`,
         tenantId,
         productId,
+      ),
+
+    listInventoryLayersToSquare: async (position) =>
+      ["status = 'open'", SQUARED_OUT].flatMap((held) =>
+        layers.select(`${OF_POSITION} AND ${held}`, ...keysOf(position)),
+      ),
+    listLatestInventoryLayers: async (position, limit) =>
+      layers.select(
+        `${OF_POSITION} ORDER BY effective_at DESC, created_at DESC, layer_id DESC LIMIT ?`,
+        ...keysOf(position),
+        limit,
       ),
 
     saveCostVariance: (variance) => variances.append([variance]),

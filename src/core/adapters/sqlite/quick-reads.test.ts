@@ -19,6 +19,8 @@ import { createInMemoryReadModelStore } from '../in-memory/read-model-store';
 import { createSqliteCoreStore, type SqliteCoreStore } from './store';
 
 /** Reads on the way of a sale, of an entry of goods or of a screen that reloads all day. */
+const POSITION = { tenantId: 'shop', productId: 'p', locationId: 'l', ownership: 'owned' } as const;
+
 const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = {
   'sales that keep goods': (store) => store.findSales('shop', { tipo: 'apartan' }),
   'sales of a customer': (store) => store.findSales('shop', { tipo: 'cliente', customerId: 'c' }),
@@ -61,6 +63,8 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'balances of a location': (store) => store.listStockBalancesByLocation('shop', 'l'),
   'layers to sell from': (store) =>
     store.listInventoryLayersByProductLocation('shop', 'p', 'l', 'owned', undefined, true),
+  'layers to square': (store) => store.listInventoryLayersToSquare(POSITION),
+  'the latest layers': (store) => store.listLatestInventoryLayers(POSITION, 20),
   'layers of a receipt': (store) => store.listInventoryLayersBySource('shop', 's'),
   'open layers': (store) => store.listOpenInventoryLayers('shop'),
   'open layers with serials': (store) => store.listOpenInventoryLayersWithSerials('shop'),
@@ -207,6 +211,7 @@ const READS: ((reads: ReturnType<typeof focusedReads> & Pick<ReadModelStore, 'fi
   (reads) => reads.listOpenInventoryLayersWithExpiry('shop'),
   (reads) => reads.listOpenInventoryLayersExpiringBy('shop', '2026-02-01T10:00:00.000Z'),
   (reads) => reads.listInventoryLayersByProduct('shop', 'leche', true),
+  (reads) => reads.listLatestInventoryLayers({ ...POSITION, productId: 'leche', locationId: 'tienda' }, 3),
 ];
 
 test('quick reads give what a search through the whole lists gives, in its order', async () => {

@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
-import { availableQuantity, computeCommitments, layawayDueDate, saleHoldsStock } from './commitments';
+import { availableQuantity, claimsBefore, computeCommitments, layawayDueDate, saleHoldsStock } from './commitments';
 
 const NOW = '2026-05-31T12:00:00.000Z';
 
 const line = (fields: Partial<SaleLine>) => ({ productId: 'p', quantity: 1, baseQuantity: 1, ...fields }) as SaleLine;
 const sale = (saleId: string, fields: Partial<SaleReadModel>) =>
-  ({ saleId, locationId: 'tienda', status: 'open', items: [line({})], ...fields }) as SaleReadModel;
+  ({ saleId, locationId: 'tienda', status: 'open', items: [line({})], payments: [], ...fields }) as SaleReadModel;
 const advance = (at: string) => ({ advanceId: 'a', documentNumber: 'AD', amount: 1, by: 'u', at });
 const laidAway = { advances: [advance('2026-01-01T00:00:00.000Z'), advance('2026-05-01T12:00:00.000Z')] };
 
@@ -26,14 +26,18 @@ describe('stock that sales hold', () => {
 
   it('counts in base units, as the stock does', () => {
     const boxes = line({ quantity: 5, conversionFactor: 12, baseQuantity: 60, deliveredQuantity: 24 });
+    const mine = sale('mine', { ...laidAway, layawayDays: 1 });
     const held = computeCommitments(
-      [
-        sale('a', { status: 'paid', deliveryStatus: 'partial', items: [boxes, line({})] }),
-        sale('b', { ...laidAway, items: [line({ quantity: 2, conversionFactor: 12, baseQuantity: undefined })] }),
-        sale('mine', laidAway),
-      ],
+      claimsBefore(
+        mine,
+        [
+          sale('a', { status: 'paid', deliveryStatus: 'partial', items: [boxes, line({})] }),
+          sale('b', { ...laidAway, items: [line({ quantity: 2, conversionFactor: 12, baseQuantity: undefined })] }),
+          mine,
+        ],
+        NOW,
+      ),
       NOW,
-      { excludeSaleId: 'mine' },
     );
     expect([...held]).toEqual([
       [
@@ -49,6 +53,27 @@ describe('stock that sales hold', () => {
         },
       ],
     ]);
+  });
+
+  it('is claimed by the first advance, else by the payment, and by the sale’s id where they are equal', () => {
+    const payment = (at: string) => [{ methodCode: 'cash', amount: 1, at }];
+    const owed = (at: string) => ({ status: 'paid', deliveryStatus: 'pending', payments: payment(at) }) as const;
+    const holding = [
+      sale('1 May', owed('2026-05-01')),
+      sale('2 May', { ...owed('2026-05-20'), advances: [advance('2026-05-02')] }),
+      // Paid off after its term: others had their turn meanwhile.
+      sale('9 May', { ...owed('2026-05-09'), advances: [advance('2026-01-01')] }),
+      sale('9 May too', owed('2026-05-09')),
+      sale('expired', { advances: [advance('2026-01-01')] }),
+    ];
+    const ahead = (one?: SaleReadModel) => one && claimsBefore(one, holding, NOW).map(({ saleId }) => saleId);
+    const all = ['1 May', '2 May', '9 May', '9 May too'];
+    expect(holding.map(ahead)).toEqual([[], all.slice(0, 1), all.slice(0, 2), all.slice(0, 3), all]);
+    // While it is paid, a layaway holds what it held.
+    expect(ahead(sale('now', { status: 'paid', advances: [advance('2026-05-03')], payments: payment(NOW) }))).toEqual(
+      all.slice(0, 2),
+    );
+    expect(ahead(sale('new', { status: 'paid', payments: payment(NOW) }))).toEqual(all);
   });
 
   it('never leaves less than nothing', () => {

@@ -27,6 +27,33 @@ export function saleHoldsStock(sale: HoldingSale, atISO: string, defaultDays = D
   return due === null || Date.parse(atISO) <= Date.parse(due);
 }
 
+/**
+ * Since when a sale holds its goods: its first advance, else its payment. Null while it holds none: a layaway past its
+ * term, and a sale that is being paid at one go.
+ */
+export function heldSince(sale: SaleReadModel, atISO: string, defaultDays = DEFAULT_LAYAWAY_DAYS): string | null {
+  const owed = sale.deliveryStatus === 'pending' || sale.deliveryStatus === 'partial';
+  const paidAt = sale.status === 'paid' && owed ? sale.payments.at(-1)?.at : undefined;
+  const laidAway: HoldingSale = { ...sale, status: 'open' };
+  if (saleHoldsStock(laidAway, paidAt ?? atISO, defaultDays)) return sale.advances?.[0]?.at ?? null;
+  return paidAt ?? null;
+}
+
+/** Of the sales that hold goods, those whose claim comes before one sale's: each is served in its turn. */
+export function claimsBefore(
+  sale: SaleReadModel,
+  holding: readonly SaleReadModel[],
+  atISO: string,
+  defaultDays = DEFAULT_LAYAWAY_DAYS,
+): SaleReadModel[] {
+  const own = heldSince(sale, atISO, defaultDays);
+  return holding.filter((other) => {
+    if (other.saleId === sale.saleId || !saleHoldsStock(other, atISO, defaultDays)) return false;
+    const since = heldSince(other, atISO, defaultDays) ?? '';
+    return own === null || since < own || (since === own && other.saleId < sale.saleId);
+  });
+}
+
 type CommittedLine = Pick<SaleLine, 'quantity' | 'deliveredQuantity'> &
   Partial<Pick<SaleLine, 'baseQuantity' | 'conversionFactor'>>;
 
@@ -38,11 +65,11 @@ const undelivered = (line: CommittedLine) =>
 export function computeCommitments(
   sales: readonly SaleReadModel[],
   nowISO: string,
-  { layawayDays = DEFAULT_LAYAWAY_DAYS, excludeSaleId }: { layawayDays?: number; excludeSaleId?: string } = {},
+  { layawayDays = DEFAULT_LAYAWAY_DAYS }: { layawayDays?: number } = {},
 ): Map<string, StockCommitment> {
   const commitments = new Map<string, StockCommitment>();
   for (const sale of sales) {
-    if (sale.saleId === excludeSaleId || !saleHoldsStock(sale, nowISO, layawayDays)) continue;
+    if (!saleHoldsStock(sale, nowISO, layawayDays)) continue;
     for (const line of sale.items) {
       const quantity = undelivered(line);
       if (!(quantity > 0)) continue;

@@ -2,6 +2,7 @@ import type { ProductLedger, ProductLedgerOptions, ProductLedgerRow } from '../.
 import type { StockMovementReadModel, StockSourceType } from '../../types/stock';
 import { roundMoney, roundQuantity } from '../rounding';
 import { compareText } from '../text';
+import { atCoveredCost } from './negative-sales';
 
 /** Rows that move value and no goods. */
 const VALUE_ONLY: readonly StockSourceType[] = ['revaluation', 'cost_reconciliation'];
@@ -110,7 +111,7 @@ export function computeProductLedger(
   currentBalance: number,
   { from, to, sourceType, consolidateLayers = true }: ProductLedgerOptions = {},
 ): ProductLedger {
-  const ordered = [...movements].sort(
+  const ordered = atCoveredCost(movements).sort(
     (a, b) => compareText(a.effectiveAt, b.effectiveAt) || compareText(a.createdAt, b.createdAt),
   );
   const moved = ordered.reduce((sum, movement) => roundQuantity(sum + cantidadConSigno(movement)), 0);

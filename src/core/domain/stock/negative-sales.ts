@@ -1,5 +1,8 @@
 import type { SaleLine } from '../../types/sales';
-import { roundQuantity } from '../rounding';
+import type { StockMovementReadModel } from '../../types/stock';
+import { roundMoney, roundQuantity } from '../rounding';
+import { oldestFirst } from '../text';
+import { meanCost } from './layer-cost';
 
 type SoldLine = Pick<SaleLine, 'provisionalQuantity' | 'provisionalReconciledQuantity'>;
 
@@ -15,3 +18,68 @@ export const coverLine = <Line extends SoldLine>(line: Line, quantity: number): 
     roundQuantity((line.provisionalReconciledQuantity ?? 0) + quantity),
   ),
 });
+
+/** Goods that arrived and covered what had been sold before. */
+type Cover = Pick<StockMovementReadModel, 'quantity' | 'unitCost' | 'grossUnitCost'>;
+
+const quantityOf = (covers: readonly Cover[]) => covers.reduce((sum, { quantity }) => sum + quantity, 0);
+
+const costOfCovers = (covers: readonly Cover[]) =>
+  meanCost(covers.map((cover) => ({ ...cover, unitCost: cover.unitCost ?? 0 })));
+
+/**
+ * The line at the cost of the goods that covered it, all of them given; what is still awaited keeps its estimate. The
+ * same whichever terminal covered it, and in whatever order the others heard of it.
+ */
+export function coveredLine(line: SaleLine, covers: readonly Cover[]): SaleLine {
+  const { provisionalQuantity: sold = 0, provisionalUnitCost: estimate = 0, coveredCostChange = 0 } = line;
+  const covered = Math.min(sold, roundQuantity(quantityOf(covers)));
+  const { unitCost } = costOfCovers(covers);
+  if (unitCost === undefined) return line;
+  const missing = covered - (line.provisionalReconciledQuantity ?? 0);
+  const known = missing > 0 ? coverLine(line, missing) : line;
+  if (line.provisionalCostStays) return known;
+  const cost = roundMoney(covered * unitCost + (sold - covered) * estimate);
+  const change = roundMoney(cost - roundMoney(sold * estimate));
+  return {
+    ...known,
+    lineCost: roundMoney((line.lineCost ?? 0) + change - coveredCostChange),
+    coveredCostChange: change,
+  };
+}
+
+const lineKey = ({ sourceId, sourceLineId = '' }: StockMovementReadModel) =>
+  `${sourceId} ${sourceLineId.split('@')[0]}`;
+
+/**
+ * Movements with the exits of goods sold before they arrived at the cost of what covered them. The exit itself tells
+ * an estimate for ever.
+ */
+export function atCoveredCost(movements: readonly StockMovementReadModel[]): StockMovementReadModel[] {
+  const covers = new Map<string, StockMovementReadModel[]>();
+  for (const movement of movements) {
+    if (movement.sourceType !== 'negative_fill' || movement.type !== 'out') continue;
+    const ofLine = covers.get(lineKey(movement));
+    if (ofLine) ofLine.push(movement);
+    else covers.set(lineKey(movement), [movement]);
+  }
+  if (covers.size === 0) return [...movements];
+
+  const costed = new Map<string, StockMovementReadModel>();
+  const left = new Map([...covers].map(([key, ofLine]) => [key, quantityOf(ofLine)]));
+  for (const exit of [...movements].sort(oldestFirst('createdAt'))) {
+    const ofLine = covers.get(lineKey(exit));
+    // Goods that were there name the layer that they left.
+    if (!ofLine || exit.sourceType !== 'sale' || exit.type !== 'out' || exit.layerId) continue;
+    const { quantity, unitCost: estimate = 0 } = exit;
+    const covered = Math.min(quantity, left.get(lineKey(exit)) ?? 0);
+    left.set(lineKey(exit), roundQuantity((left.get(lineKey(exit)) ?? 0) - covered));
+    const { unitCost = estimate, grossUnitCost } = costOfCovers(ofLine);
+    costed.set(exit.movementId, {
+      ...exit,
+      unitCost: roundQuantity((covered * unitCost + (quantity - covered) * estimate) / quantity),
+      grossUnitCost: covered === quantity ? grossUnitCost : exit.grossUnitCost,
+    });
+  }
+  return movements.map((movement) => costed.get(movement.movementId) ?? movement);
+}

@@ -1,8 +1,14 @@
-import type { InventoryLayerReadModel, LayerConsumption, StockSourceType } from '../../types/stock';
+import type { InventoryLayerReadModel, LayerConsumption, StockPosition, StockSourceType } from '../../types/stock';
 import type { StockRotationPolicy } from '../../types/tenant-config';
 import { roundQuantity } from '../rounding';
 import { compareText } from '../text';
 import { effectiveLayerCost, paidLayerUnitCost } from './layer-cost';
+
+export const samePosition = (a: StockPosition, b: StockPosition) =>
+  a.productId === b.productId &&
+  a.locationId === b.locationId &&
+  a.ownership === b.ownership &&
+  (a.consignmentAgreementId ?? '') === (b.consignmentAgreementId ?? '');
 
 type Dated = Pick<InventoryLayerReadModel, 'effectiveAt' | 'createdAt' | 'expiresAt'>;
 
@@ -12,9 +18,32 @@ const byEntry = (a: Dated, b: Dated) =>
 const byExpiry = (a: Dated, b: Dated) =>
   Number(!a.expiresAt) - Number(!b.expiresAt) || compareText(a.expiresAt ?? '', b.expiresAt ?? '') || byEntry(a, b);
 
+/** The same on every terminal. */
+export const byNewest = (a: Dated & { layerId: string }, b: Dated & { layerId: string }) =>
+  byEntry(b, a) || compareText(b.layerId, a.layerId);
+
 /** The order in which layers give their goods. */
 export const inRotation = <Layer extends Dated>(layers: readonly Layer[], policy?: StockRotationPolicy): Layer[] =>
   [...layers].sort(policy === 'FEFO' ? byExpiry : byEntry);
+
+/** What the exits that name a layer leave in it. */
+export const countedQuantity = ({
+  remainingQuantity,
+  squaredOutQuantity = 0,
+}: Pick<InventoryLayerReadModel, 'remainingQuantity' | 'squaredOutQuantity'>) =>
+  roundQuantity(remainingQuantity + squaredOutQuantity);
+
+/** The layer with what it holds from now on, beside what its exits leave in it. */
+export const holding = (
+  layer: InventoryLayerReadModel,
+  remainingQuantity: number,
+  counted: number,
+): InventoryLayerReadModel => ({
+  ...layer,
+  remainingQuantity,
+  squaredOutQuantity: roundQuantity(counted - remainingQuantity) || undefined,
+  status: remainingQuantity > 0 ? 'open' : 'closed',
+});
 
 /** Why and when goods leave a layer. */
 export interface Withdrawal {
@@ -34,12 +63,8 @@ export function withdraw(
   serialsLeft?: string[],
 ): InventoryLayerReadModel {
   const remainingQuantity = serialsLeft?.length ?? Math.max(0, roundQuantity(layer.remainingQuantity - quantity));
-  const changed: InventoryLayerReadModel = {
-    ...layer,
-    remainingQuantity,
-    status: remainingQuantity > 0 ? 'open' : 'closed',
-    updatedAt: at,
-  };
+  const counted = serialsLeft?.length ?? Math.max(0, roundQuantity(countedQuantity(layer) - quantity));
+  const changed = { ...holding(layer, remainingQuantity, counted), updatedAt: at };
   // Of a product whose serials are no longer tracked nobody says which unit left; only their number is kept true.
   if (layer.serialNumbers) changed.serialNumbers = serialsLeft ?? layer.serialNumbers.slice(0, remainingQuantity);
   if (costsTheBusiness(sourceType)) {

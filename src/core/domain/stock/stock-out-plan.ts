@@ -68,6 +68,8 @@ export interface ShortfallMovement {
   quantity: number;
   unitCost: number;
   basis: ProvisionalCostBasis;
+  /** The goods that arrive won't change it. */
+  stays?: true;
 }
 
 export interface StockPlanLine {
@@ -150,6 +152,8 @@ export function planLine(
   serialNumbers: readonly string[] | undefined,
   product: TrackedProduct & Pick<ProductReadModel, 'standardCost'>,
   rules: CostRules,
+  /** Of goods that are no longer there. */
+  lastCost = 0,
 ): StockPlanLine {
   if (product.trackingMode === 'serial') return planSerials(layers, quantity, serialNumbers ?? []);
   const missing = missingQuantity(layers, quantity);
@@ -157,7 +161,7 @@ export function planLine(
   const allocations = takeInOrder(inGivingOrder(layers, rules), covered);
   const { net, gross } = costOf(layers, covered, product, rules);
   if (missing === 0) return { allocations, lineCost: net, ...(gross !== undefined && { lineCostGross: gross }) };
-  const estimate = estimatedCost(layers, product, rules);
+  const estimate = estimatedCost(layers, product, rules, lastCost);
   return {
     allocations,
     shortfall: { quantity: missing, ...estimate },
@@ -266,13 +270,15 @@ function estimatedCost(
   layers: readonly CostingLayer[],
   { standardCost }: Pick<ProductReadModel, 'standardCost'>,
   { costMethod }: CostRules,
-): Pick<ShortfallMovement, 'unitCost' | 'basis'> {
+  lastKnown: number,
+): Omit<ShortfallMovement, 'quantity'> {
   const standard = { unitCost: roundQuantity(standardCost), basis: 'standard' } as const;
-  if (costMethod === 'STANDARD' && standardCost > 0) return standard;
+  if (costMethod === 'STANDARD' && standardCost > 0) return { ...standard, stays: true };
   const open = layers.filter(({ found }) => found > 0);
   const lastCost = inRotation(open, 'FIFO').at(-1)?.unitCost ?? 0;
   if (lastCost > 0) return { unitCost: lastCost, basis: 'last_cost' };
-  return standardCost > 0 ? standard : { unitCost: 0, basis: 'zero' };
+  if (standardCost > 0) return standard;
+  return lastKnown > 0 ? { unitCost: lastKnown, basis: 'last_cost' } : { unitCost: 0, basis: 'zero' };
 }
 
 /** The sale's line once the planned goods have left. A line handed over in parts adds up their costs. */
@@ -287,7 +293,7 @@ export function costedLine(line: SaleLine, { shortfall, lineCost, lineCostGross 
   };
 }
 
-function soldWithoutStock(line: SaleLine, { quantity, unitCost, basis }: ShortfallMovement) {
+function soldWithoutStock(line: SaleLine, { quantity, unitCost, basis, stays }: ShortfallMovement) {
   const before = line.provisionalQuantity ?? 0;
   const provisionalQuantity = roundQuantity(before + quantity);
   const estimated = before * (line.provisionalUnitCost ?? 0) + quantity * unitCost;
@@ -295,6 +301,7 @@ function soldWithoutStock(line: SaleLine, { quantity, unitCost, basis }: Shortfa
     provisionalQuantity,
     provisionalUnitCost: roundQuantity(estimated / provisionalQuantity),
     provisionalBasis: basis,
+    ...(stays && { provisionalCostStays: stays }),
     provisionalReconciledQuantity: line.provisionalReconciledQuantity ?? 0,
   };
 }

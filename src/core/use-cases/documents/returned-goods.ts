@@ -11,6 +11,7 @@ import { DomainError } from '../../domain/domain-error';
 import { roundQuantity } from '../../domain/rounding';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
 import { meanCost } from '../../domain/stock/layer-cost';
+import { atCoveredCost } from '../../domain/stock/negative-sales';
 import { oldestFirst } from '../../domain/text';
 import type { CoreContext } from '../../types/context';
 import type { ReadModelStore } from '../../types/read-model-store';
@@ -31,7 +32,7 @@ import { recordStockMovement } from '../stock/stock-movements';
 async function historyOf(store: ReadModelStore, { tenantId, saleId }: SaleReadModel) {
   const returns = await store.listSaleReturnsByOriginalSale(tenantId, saleId);
   const movements = await store.listStockMovementsBySource(tenantId, saleId);
-  const exits = movements
+  const exits = atCoveredCost(movements)
     .filter(({ sourceType, type }) => sourceType === 'sale' && type === 'out')
     .sort(oldestFirst('createdAt'));
   return { returns, exitsOf: (saleLineIndex: number) => exits.filter(ofLine(saleLineIndex)) };

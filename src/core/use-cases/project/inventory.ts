@@ -70,13 +70,17 @@ const VARIANCE: Expected<CostVarianceReadModel> = {
 };
 
 /** Goods that moved on another terminal, owned or consigned. */
-export const stockMoved: Projector = (store, event) =>
-  applyStockMovement(store, {
+export const stockMoved: Projector = (store, event) => {
+  const varianceOf = (name: string) =>
+    memberOf(event, name) ? wholeRecord(memberOf(event, name), VARIANCE, event) : undefined;
+  return applyStockMovement(store, {
     movement: movementOf(memberOf(event, 'movement'), event),
     layers: layersOf(event),
     consumed: memberOf(event, 'consumed') ? listOf(event, 'consumed').map((slice) => read(slice, SLICE)) : undefined,
-    variance: memberOf(event, 'variance') ? wholeRecord(memberOf(event, 'variance'), VARIANCE, event) : undefined,
+    variance: varianceOf('variance'),
+    costDifference: varianceOf('costDifference'),
   });
+};
 
 /** What a cost that came after the goods changed in the books: no goods move. */
 export function lateCostsOf(event: DomainEvent) {

@@ -3,6 +3,7 @@ import type { DomainEvent } from '../../types/events';
 import type { FiscalDocument } from '../../types/fiscal';
 import type { SaleEvents } from '../../types/sale-events';
 import type { SaleAdvance, SaleLine, SalePayment, SaleReadModel } from '../../types/sales';
+import { withCovers } from '../sales/covered-sales';
 import { observeFiscalNumber, observeNumber } from './numbers';
 import {
   changes,
@@ -19,7 +20,7 @@ const shelf: Shelf<SaleReadModel> = {
   find: (store, id) => store.getSaleById(id),
   async save(store, sale) {
     for (const { fiscal } of [sale, ...(sale.advances ?? [])]) await observeFiscalNumber(store, sale.tenantId, fiscal);
-    await store.saveSale(sale);
+    await store.saveSale(await withCovers(store, sale));
   },
 };
 

@@ -22,7 +22,7 @@ import type {
 import type { InventoryLayerReadModel, StockMovementResult } from '../../types/stock';
 import { ownRecord, runCommand } from '../frame';
 import { coverWaitingSales } from '../sales/waiting-sales';
-import { bookLateCosts, saveLateCosts } from '../stock/late-costs';
+import { bookCostDifference, bookLateCosts, saveLateCosts } from '../stock/late-costs';
 import { announceStockMovements, recordStockMovement } from '../stock/stock-movements';
 import { ownPurchase, savePurchase } from './purchase-records';
 import { addPurchaseItem, receivedItem, receivedProduct } from './purchases';
@@ -162,6 +162,7 @@ export function adjustReceiptLineQuantity(core: CoreContext, command: AdjustRece
       reason,
     });
     await announceStockMovements(core, command, movements);
+    await coverWaitingSales(core, command, almacenDeLinea(receipt, line), movements);
     return corrected;
   });
 }
@@ -203,15 +204,16 @@ async function correctStock(
   const exits = consumed.map(({ layerId, quantity }) => ({ layerId, quantity }));
   const movements: StockMovementResult[] = [];
   for (const exit of missing > 0 || exits.length === 0 ? [...exits, { quantity: missing }] : exits) {
-    movements.push(
-      await recordStockMovement(core, {
-        ...moved,
-        ...exit,
-        type: 'out',
-        sourceType: 'manual_adjustment',
-        reason: `Corrección de recepción (−): ${reason}`,
-      }),
-    );
+    const left = await recordStockMovement(core, {
+      ...moved,
+      ...exit,
+      type: 'out',
+      sourceType: 'manual_adjustment',
+      reason: `Corrección de recepción (−): ${reason}`,
+    });
+    // The supplier isn't paid for them, their freight is.
+    const price = { unitCost: line.baseUnitCost, grossUnitCost: grossUnitCostOf(line) };
+    movements.push(await bookCostDifference(core, left, price, left.movement));
   }
   return movements;
 }

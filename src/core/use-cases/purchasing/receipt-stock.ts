@@ -29,6 +29,8 @@ export const enterReceivedLine = (
 ) =>
   recordStockMovement(core, {
     actor,
+    // Another terminal may enter the same line before it hears of this entry: the two are one.
+    movementId: `${purchase.purchaseId}:${sourceLineIdOf(lineIndex)}`,
     productId: line.productId,
     locationId: almacenDeLinea(purchase, line),
     type: 'in',

@@ -1,7 +1,9 @@
 import { beforeEach, describe, expect, it, test } from 'vitest';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { saveSaleWithoutStock, saveTestProduct } from '../../testing/stock';
+import type { DomainEvent } from '../../types/events';
 import type { PurchaseDocumentType, ReceivedLineInput, RecordIncompleteReceipt } from '../../types/purchases';
+import { projectEvent } from '../project/project-event';
 import { recordLandedCost } from './landed-costs';
 import {
   addPurchaseOrderItem,
@@ -131,6 +133,30 @@ describe('goods without their invoice', () => {
 });
 
 describe('receipts that a supervisor approves', () => {
+  it('enter their goods once, though another till approves before it hears that they are in', async () => {
+    await shop.configure({ receiptApprovalMode: 'signoff' });
+    const other = await createTestShop({ terminalId: 'till-2', config: { receiptApprovalMode: 'signoff' } });
+    await saveTestProduct(other, { productId: 'arroz' });
+    const hear = async (till: TestShop, events: DomainEvent[]) => {
+      for (const event of events) await projectEvent(till.readModelStore, event, till.tenantConfigStore);
+    };
+    const { purchaseId } = await receive([arroz(5, 1), arroz(2, 1)]);
+    const news = await shop.adapters.syncOutboxStore.listPending(100);
+    const ofStock = ({ type }: DomainEvent) => type === 'StockMovementRecorded';
+    await hear(
+      other,
+      news.filter((event) => !ofStock(event)),
+    );
+    await approveReceipt(other, { ...other.as('supervisor'), purchaseId });
+    await hear(other, news.filter(ofStock));
+    await hear(shop, await other.adapters.syncOutboxStore.listPending(100));
+    for (const till of [shop, other]) {
+      expect(await till.readModelStore.getStockBalance('shop', 'arroz', 'tienda')).toMatchObject({ quantity: 7 });
+      const layers = await till.readModelStore.listOpenInventoryLayers('shop');
+      expect(layers.map(({ remainingQuantity }) => remainingQuantity).sort()).toEqual([2, 5]);
+    }
+  });
+
   it('hold their stock back until then, and enter each line once', async () => {
     await shop.configure({ receiptApprovalMode: 'gating' });
     const { purchaseId } = await receive([arroz(5, 1)]);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, test } from 'vitest';
 import { enterStock, stockProduct } from '../../testing/selling';
 import { createTestShop, type TestShop } from '../../testing/shop';
-import { saveSaleWithoutStock } from '../../testing/stock';
+import { sellWithoutStock } from '../../testing/stock';
 import { brokenPromises, stockRecords } from '../../testing/stock-promise';
 import type { CreateSupplierReturn, ResolveSupplierReturn } from '../../types/supplier-returns';
 import { crearDevolucionProveedor, listarDevolucionesProveedor, resolverDevolucionProveedor } from './supplier-returns';
@@ -110,7 +110,7 @@ test.each([undefined, 'L1'])(
     const milk = { productId: 'yogur', quantity: 5, serialNumbers: undefined };
     const { supplierReturnId, items } = await sendBack({ ...milk, lotCode });
     expect(items).toMatchObject([lot]);
-    await saveSaleWithoutStock(shop, { saleId: 's', locationId: 'tienda', productId: 'yogur', provisionalQuantity: 2 });
+    await sellWithoutStock(shop, { saleId: 's', locationId: 'tienda', productId: 'yogur', provisionalQuantity: 2 });
     await resolve(supplierReturnId, { kind: 'repaired' });
     const sale = await shop.readModelStore.getSaleById('s');
     expect(sale?.items[0]).toMatchObject({ provisionalReconciledQuantity: 2 });

@@ -21,6 +21,7 @@ import { buildStoreCreditMovement, getStoreCreditBalance } from '../documents/st
 import { record, runCommand } from '../frame';
 import { raiseNotification } from '../notifications';
 import { storedConfig } from '../settings/tenant-config';
+import { assertSerialsFree } from './claims';
 import { ensureLineTransfers } from './line-transfers';
 import { findSale, lockSale, saleEvent } from './sale-records';
 import { emitSaleStockOutEvents, planSaleStockOut, type SaleStockOutPlan } from './stock-out';
@@ -64,6 +65,7 @@ export function addPaymentToSale(core: CoreContext, command: AddPaymentCommand):
     const newCredit = roundMoney(creditChargeOfSale(charged, creditCodes) - creditChargeOfSale(sale, creditCodes));
     const creditOverride = await passesCreditLimit(core, command, sale, newCredit, config.paymentMethods);
 
+    await assertSerialsFree(core, charged, config);
     const isPaid = charged.status === 'paid';
     const { changes, numbers, plan } = isPaid
       ? await closeSale(core, command, charged, config)

@@ -8,6 +8,7 @@ import type { DeliverSaleCommand } from '../../types/sale-commands';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
 import { runCommand } from '../frame';
 import { storedConfig } from '../settings/tenant-config';
+import { assertSerialsFree } from './claims';
 import { findSale, lockSale, recordSale } from './sale-records';
 import { emitSaleStockOutEvents, planSaleStockOut, type QuantitiesByLine } from './stock-out';
 
@@ -24,6 +25,7 @@ export function deliverSale(core: CoreContext, command: DeliverSaleCommand): Pro
     if (!isPendingDelivery(sale)) throw new DomainError('Esta venta ya se entregó.');
 
     const quantities = command.lines?.length ? chosenQuantities(sale, command.lines) : allOwed(sale);
+    await assertSerialsFree(core, sale, tenantConfig);
     const locations = await core.readModelStore.listLocations(actor.tenantId, true);
     const plan = await planSaleStockOut(core, command, { tenantConfig, sale, quantities, locations });
     const items = plan.items.map((line, index) => {

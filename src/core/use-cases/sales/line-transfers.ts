@@ -8,7 +8,7 @@ import type { AddPaymentCommand } from '../../types/sale-commands';
 import type { SaleReadModel } from '../../types/sales';
 import type { TenantConfig } from '../../types/tenant-config';
 import { shipTransfer, transferStock } from '../stock/transfers';
-import { heldByOthers } from './stock-out';
+import { heldByOthers } from './claims';
 
 export interface LineTransfers {
   transferIds: string[];

@@ -1,8 +1,10 @@
 import { DomainError } from '../../domain/domain-error';
 import { restockForLine } from '../../domain/restock/store-restock';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
-import { availableQuantity, commitmentKey, computeCommitments } from '../../domain/sales/commitments';
+import { availableQuantity, commitmentKey } from '../../domain/sales/commitments';
 import { resolveLineSite } from '../../domain/settings/sites';
+import { effectiveLayerCost } from '../../domain/stock/layer-cost';
+import { byNewest } from '../../domain/stock/stock-layers';
 import {
   costedLine,
   type GoodsAtLocation,
@@ -19,11 +21,20 @@ import type { CoreContext } from '../../types/context';
 import type { LocationReadModel } from '../../types/locations';
 import type { ProductReadModel } from '../../types/products';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
-import type { StockCommitment, StockMovementCommand, StockMovementResult } from '../../types/stock';
+import type {
+  InventoryLayerReadModel,
+  StockCommitment,
+  StockMovementCommand,
+  StockMovementResult,
+} from '../../types/stock';
 import type { TenantConfig } from '../../types/tenant-config';
 import { ownRecord } from '../frame';
 import { ensureUnmarkedRestock } from '../restock/unmarked-restock';
-import { announceStockMovements, recordStockMovement } from '../stock/stock-movements';
+import { announceStockMovements, moveStock, squareMoved } from '../stock/stock-movements';
+import { heldByOthers } from './claims';
+
+/** Among so many there is one whose cost was known. */
+const LATEST_ENTRIES = 10;
 
 /** Base units to hand over, by the line's position in the sale from 0. */
 export type QuantitiesByLine = ReadonlyMap<number, number>;
@@ -81,24 +92,14 @@ export async function planSaleStockOut(
         .reduce((sum, { productId }, at) => (productId === line.productId ? sum + (quantities.get(at) ?? 0) : sum), 0);
       throw await insufficientStock(core, product, roundQuantity(asked), missing, locationIds, locations);
     }
-    const planned = planLine(layers, quantity, line.serialNumbers, product, tenantConfig);
+    const lastCost = missing > 0 ? await lastKnownCost(core, product, locationIds) : 0;
+    const planned = planLine(layers, quantity, line.serialNumbers, product, tenantConfig, lastCost);
     plan.stockPlan.push({ ...planned, productId: product.productId, sourceLineId: String(index + 1) });
     plan.items[index] = costedLine(line, planned);
     plan.costOfGoodsSold = roundMoney(plan.costOfGoodsSold + planned.lineCost);
   }
   return plan;
 }
-
-/** What layaways and undelivered sales, other than this one, keep for their customers. */
-export const heldByOthers = async (
-  core: CoreContext,
-  { tenantId, saleId }: SaleReadModel,
-  { layawayDays }: TenantConfig,
-) =>
-  computeCommitments(await core.readModelStore.findSales(tenantId, { tipo: 'apartan' }), core.clock.nowISO(), {
-    layawayDays,
-    excludeSaleId: saleId,
-  });
 
 const heldAt = (held: ReadonlyMap<string, StockCommitment>, productId: string, locationIds: readonly string[]) =>
   roundQuantity(
@@ -122,6 +123,22 @@ function goodsReader(core: CoreContext, tenantConfig: TenantConfig) {
     known.set(key, goods);
     return goods;
   };
+}
+
+/** Of the shop's own goods at these places, the ones that are sold out among them. */
+async function lastKnownCost(core: CoreContext, product: ProductReadModel, locationIds: readonly string[]) {
+  const { tenantId, productId } = product;
+  const latest: InventoryLayerReadModel[] = [];
+  for (const locationId of locationIds) {
+    const position = { tenantId, productId, locationId, ownership: 'owned' } as const;
+    latest.push(...(await core.readModelStore.listLatestInventoryLayers(position, LATEST_ENTRIES)));
+  }
+  return (
+    latest
+      .sort(byNewest)
+      .map(effectiveLayerCost)
+      .find((unitCost) => unitCost > 0) ?? 0
+  );
 }
 
 function assertNotPromised({ name }: ProductReadModel, quantity: number, promised: number, onHand: number) {
@@ -180,7 +197,7 @@ export async function emitSaleStockOutEvents(
     goods: Pick<StockMovementCommand, 'locationId' | 'quantity' | 'reason'> & Partial<StockMovementCommand>,
   ) =>
     exits.push(
-      await recordStockMovement(core, {
+      await moveStock(core, {
         ...goods,
         actor: command.actor,
         productId: line.productId,
@@ -204,5 +221,6 @@ export async function emitSaleStockOutEvents(
       reason: 'Venta sin stock (costo estimado)',
     });
   }
+  await squareMoved(core, exits);
   await announceStockMovements(core, command, exits);
 }

@@ -12,6 +12,7 @@ import { moveUsedPromotionUnits } from '../catalogue/promotions';
 import { buildStoreCreditMovement } from '../documents/store-credit';
 import { record, runCommand } from '../frame';
 import { raiseNotification } from '../notifications';
+import { bookCostDifference } from '../stock/late-costs';
 import { announceStockMovements, recordStockMovement } from '../stock/stock-movements';
 import { findSale, saleEvent } from './sale-records';
 import { coverWaitingSales } from './waiting-sales';
@@ -113,7 +114,7 @@ async function putBackGoods(core: CoreContext, command: VoidSaleCommand, { tenan
 
 async function putBack(core: CoreContext, { actor }: VoidSaleCommand, exit: StockMovementReadModel) {
   const layer = exit.layerId ? await core.readModelStore.getInventoryLayerById(exit.layerId) : null;
-  return recordStockMovement(core, {
+  const entry = await recordStockMovement(core, {
     actor,
     productId: exit.productId,
     locationId: exit.locationId,
@@ -141,4 +142,6 @@ async function putBack(core: CoreContext, { actor }: VoidSaleCommand, exit: Stoc
       ? { reason: 'Venta anulada — reingreso de stock' }
       : { skipLayer: true, reason: 'Venta anulada — reversa de venta sin stock' }),
   });
+  // A cost that came after the sale was booked beside it: with the goods back, it would count twice.
+  return layer ? bookCostDifference(core, entry, entry.movement, exit) : entry;
 }

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { uncoveredQuantity } from '../../domain/stock/negative-sales';
+import { roundQuantity } from '../../domain/rounding';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { saveSaleWithoutStock, saveTestProduct } from '../../testing/stock';
 import type { DomainEvent } from '../../types/events';
@@ -21,6 +21,7 @@ async function openTills() {
   for (const terminalId of TILLS) {
     const till = await createTestShop({ terminalId, config: { saleNegativePolicy: 'allow_provisional' } });
     await saveTestProduct(till, { productId: 'arroz' });
+    await saveTestProduct(till, { productId: 'yogur', trackingMode: 'lot', esPerecedero: true });
     await saveTestProduct(till, { productId: 'celular', trackingMode: 'serial' });
     tills.push(till);
   }
@@ -33,6 +34,11 @@ const onHand = async (till: TestShop, productId: string, locationId: string) =>
 const openLayers = (till: TestShop, productId: string, locationId: string) =>
   till.readModelStore.listInventoryLayersByProductLocation('shop', productId, locationId, 'owned', null, true);
 
+const LOTS = [
+  { lotCode: 'L1', expiresAt: '2027-03-01' },
+  { lotCode: 'L2', expiresAt: '2027-01-01' },
+];
+
 async function receive(till: TestShop, productId: string, locationId: string, quantity: number, serials?: string[]) {
   const command = till.as('supervisor');
   const arrived = await recordStockMovement(till, {
@@ -44,19 +50,20 @@ async function receive(till: TestShop, productId: string, locationId: string, qu
     sourceType: 'purchase',
     sourceId: till.idGenerator.nextId(),
     serialNumbers: serials,
+    ...(productId === 'yogur' && LOTS[quantity % 2]),
     unitCost: quantity,
   });
   await announceStockMovements(till, command, [arrived]);
   await reconcileNegativeSalesForInbound(till, { ...command, productId, locationId });
 }
 
-/** Sells what the shelf gives, and the rest without stock. */
-async function sellRice(till: TestShop, locationId: string, quantity: number) {
+/** Sells what the shelf gives, and the rest without stock; goods with a lot only while there are some. */
+async function sell(till: TestShop, productId: 'arroz' | 'yogur', locationId: string, quantity: number) {
   const command = till.as('cashier');
   const saleId = till.idGenerator.nextId();
   const exit = {
     ...command,
-    productId: 'arroz',
+    productId,
     locationId,
     type: 'out',
     sourceType: 'sale',
@@ -64,20 +71,21 @@ async function sellRice(till: TestShop, locationId: string, quantity: number) {
   } as const;
   const exits: StockMovementResult[] = [];
   let wanted = quantity;
-  let inStock = await onHand(till, 'arroz', locationId);
-  for (const layer of await openLayers(till, 'arroz', locationId)) {
+  let inStock = await onHand(till, productId, locationId);
+  for (const layer of await openLayers(till, productId, locationId)) {
     const take = Math.min(wanted, layer.remainingQuantity, inStock);
     if (take <= 0) continue;
     exits.push(await recordStockMovement(till, { ...exit, quantity: take, layerId: layer.layerId, unitCost: 1 }));
     wanted -= take;
     inStock -= take;
   }
+  if (productId === 'yogur') wanted = 0;
   if (wanted > 0) {
     exits.push(await recordStockMovement(till, { ...exit, quantity: wanted, unitCost: 1, allowNegative: true }));
   }
   const sale = await saveSaleWithoutStock(till, {
     saleId,
-    productId: 'arroz',
+    productId,
     locationId,
     provisionalQuantity: wanted,
   });
@@ -186,7 +194,7 @@ async function carry(till: TestShop, quantity: number) {
 }
 
 type Step = {
-  what: 'receive' | 'sell' | 'phones' | 'phone' | 'void' | 'return' | 'carry';
+  what: 'receive' | 'sell' | 'yogurts' | 'yogurt' | 'phones' | 'phone' | 'void' | 'return' | 'carry';
   till: number;
   n: number;
   at: number;
@@ -198,7 +206,9 @@ async function run(tills: TestShop[], { what, till: which, n, at }: Step) {
   const place = PLACES[at % 2] ?? 'tienda';
   if (!till) return;
   if (what === 'receive') await receive(till, 'arroz', place, n);
-  if (what === 'sell') await sellRice(till, place, n);
+  if (what === 'sell') await sell(till, 'arroz', place, n);
+  if (what === 'yogurts') await receive(till, 'yogur', place, n);
+  if (what === 'yogurt') await sell(till, 'yogur', place, n);
   if (what === 'phones') await receive(till, 'celular', 'tienda', 2, [`S${++serial}`, `S${++serial}`]);
   if (what === 'phone') await sellPhone(till, n);
   if (what === 'void') await voidSale(till);
@@ -228,6 +238,17 @@ async function exchange(tills: TestShop[], shuffle: <Item>(items: Item[]) => Ite
   }
 }
 
+/** Positions whose layers hold something else than the balance says. */
+async function heldAndOnHand(till: TestShop) {
+  const found: object[] = [];
+  for (const { productId, locationId, quantity } of await till.readModelStore.listStockBalances('shop')) {
+    const layers = await openLayers(till, productId, locationId);
+    const held = roundQuantity(layers.reduce((sum, layer) => sum + layer.remainingQuantity, 0));
+    if (held !== Math.max(0, quantity)) found.push({ productId, locationId, quantity, held });
+  }
+  return found;
+}
+
 async function stockOf(till: TestShop) {
   const byText = (a: string, b: string) => (a < b ? -1 : 1);
   const layers = await till.readModelStore.listInventoryLayers('shop');
@@ -246,7 +267,9 @@ async function stockOf(till: TestShop) {
 
 const steps = fc.array(
   fc.record({
-    what: fc.constantFrom<Step['what'][]>('receive', 'sell', 'sell', 'phones', 'phone', 'void', 'return', 'carry'),
+    what: fc.constantFrom<Step['what'][]>(
+      ...(['receive', 'sell', 'sell', 'yogurts', 'yogurt', 'phones', 'phone', 'void', 'return', 'carry'] as const),
+    ),
     till: fc.nat(2),
     n: fc.integer({ min: 1, max: 9 }),
     at: fc.nat(1),
@@ -272,24 +295,9 @@ describe('three tills that sell the same stock while offline', () => {
             await exchange(tills, shuffle);
             const [first, ...others] = await Promise.all(tills.map(stockOf));
             for (const other of others) expect(other).toEqual(first);
+            // What each of them can sell is what lies there.
+            expect(await heldAndOnHand(tills[0] as TestShop)).toEqual([]);
           }
-
-          // The next delivery squares the layers with the balance, whatever was sold twice.
-          const [till] = tills;
-          for (const place of till ? PLACES : []) {
-            if (!till) continue;
-            await receive(till, 'arroz', place, 50);
-            const layers = await openLayers(till, 'arroz', place);
-            const awaiting = await till.readModelStore.listSalesAwaitingStock('shop', 'arroz', place);
-            const uncovered = awaiting
-              .flatMap((sale) => sale.items)
-              .reduce((sum, line) => sum + uncoveredQuantity(line), 0);
-            const left = layers.reduce((sum, layer) => sum + layer.remainingQuantity, 0);
-            expect(left).toBe(Math.max(0, (await onHand(till, 'arroz', place)) + uncovered));
-          }
-          await exchange(tills, shuffle);
-          const [first, ...others] = await Promise.all(tills.map(stockOf));
-          for (const other of others) expect(other).toEqual(first);
         },
       ),
       { numRuns: 60 },

@@ -2,6 +2,7 @@ import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { roundMoney } from '../../domain/rounding';
 import { effectiveLayerCost } from '../../domain/stock/layer-cost';
+import { aSale } from '../../testing/records';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { saveTestProduct } from '../../testing/stock';
 import type { SupplierInvoiceLine } from '../../types/supplier-invoices';
@@ -11,6 +12,7 @@ import { adjustReceiptLineQuantity } from '../purchasing/receipt-corrections';
 import { recordIncompleteReceipt } from '../purchasing/receipts';
 import { createSupplierInvoice } from '../purchasing/supplier-invoices';
 import { createSupplier } from '../restock/suppliers';
+import { voidSale } from '../sales/void-sale';
 import { recordStockMovement } from './stock-movements';
 import { transferStock } from './transfers';
 
@@ -18,11 +20,13 @@ import { transferStock } from './transfers';
 async function books({ readModelStore: store }: TestShop) {
   const layers = await store.listInventoryLayers('shop');
   const movements = await store.listStockMovements('shop');
+  const voided = new Set((await store.listVoidedSales('shop')).map(({ saleId }) => saleId));
   const variances = await store.listCostVariances('shop');
+  const sales = movements.filter(({ sourceType, sourceId }) => sourceType === 'sale' && !voided.has(sourceId));
   const sum = (amounts: number[]) => roundMoney(amounts.reduce((total, amount) => total + amount, 0));
   return {
     stock: sum(layers.map((layer) => layer.remainingQuantity * effectiveLayerCost(layer))),
-    sold: sum(movements.filter((one) => one.sourceType === 'sale').map((one) => one.quantity * (one.unitCost ?? 0))),
+    sold: sum(sales.map((one) => one.quantity * (one.unitCost ?? 0))),
     variances: sum(variances.map(({ varianceAmount }) => varianceAmount)),
   };
 }
@@ -115,6 +119,8 @@ const step = fc.oneof(
   fc.record({ kind: fc.constant('carry'), units: fc.integer({ min: 1, max: 9 }) }),
   fc.record({ kind: fc.constant('freight'), amount: cents }),
   fc.record({ kind: fc.constant('invoice'), price: cents }),
+  fc.record({ kind: fc.constant('correct'), newQuantity: fc.integer({ min: 1, max: 30 }) }),
+  fc.record({ kind: fc.constant('void'), which: fc.nat(9) }),
 );
 
 it('stock, goods sold and variances always add up to what was promised for the goods', async () => {
@@ -123,7 +129,8 @@ it('stock, goods sold and variances always add up to what was promised for the g
       fc.tuple(cents, cents),
       fc.tuple(fc.integer({ min: 1, max: 30 }), fc.integer({ min: 1, max: 30 })),
       fc.array(step, { maxLength: 10 }),
-      async ([first, second], [received, counted], steps) => {
+      async ([first, second], [received, recounted], steps) => {
+        let counted = recounted;
         const shop = await createTestShop();
         const who = { ...shop.as('supervisor'), terminalSeries: '01' };
         await saveTestProduct(shop, { productId: 'leche' });
@@ -145,8 +152,18 @@ it('stock, goods sold and variances always add up to what was promised for the g
         for (const one of steps) {
           // More than is there, or a second invoice: refused, and nothing changes.
           await (async () => {
-            if ('from' in one) await sell(shop, 'leche', one.units, one.from ? 'tienda' : 'almacen');
-            else if ('units' in one) {
+            if ('from' in one) {
+              const { movement } = await sell(shop, 'leche', one.units, one.from ? 'tienda' : 'almacen');
+              await shop.readModelStore.saveSale(aSale(movement.sourceId, { status: 'paid' }));
+            } else if ('which' in one) {
+              const sales = await shop.readModelStore.listSalesBetween('shop', '');
+              const sale = sales[one.which % Math.max(1, sales.length)];
+              if (sale?.status === 'paid')
+                await voidSale(shop, { ...who, saleId: sale.saleId, reason: 'Se arrepintió' });
+            } else if ('newQuantity' in one) {
+              await adjustReceiptLineQuantity(shop, { ...who, purchaseId, lineIndex: 1, reason: 'Conteo', ...one });
+              counted = one.newQuantity;
+            } else if ('units' in one) {
               const lines = [{ productId: 'leche', quantity: one.units }];
               const route = { sourceLocationId: 'almacen', destinationLocationId: 'tienda', reason: 'Reponer' };
               await transferStock(shop, { ...who, ...route, lines });

@@ -2,7 +2,12 @@ import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { lateCostsByPosition, type RecostedLayer } from '../../domain/stock/late-costs';
 import type { Actor } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
-import type { CostVarianceReadModel, InventoryLayerReadModel, StockMovementReadModel } from '../../types/stock';
+import type {
+  CostVarianceReadModel,
+  InventoryLayerReadModel,
+  StockMovementReadModel,
+  StockMovementResult,
+} from '../../types/stock';
 
 /** All that a late cost changes in the stock's books; other terminals take it over from the event. */
 export interface BookedLateCosts {
@@ -64,4 +69,40 @@ export async function saveLateCosts(core: CoreContext, { layers, revaluationMove
   for (const layer of layers) await store.saveInventoryLayer(layer);
   if (revaluationMovements.length > 0) await store.appendStockMovements(revaluationMovements);
   for (const variance of variances) await store.saveCostVariance(variance);
+}
+
+type UnitCosts = Pick<StockMovementReadModel, 'unitCost' | 'grossUnitCost'>;
+
+/** Goods whose value in the books differs from the cost at which they move: the difference is booked, so that none is lost. */
+export async function bookCostDifference(
+  core: CoreContext,
+  moved: StockMovementResult,
+  expected: UnitCosts,
+  actual: UnitCosts,
+): Promise<StockMovementResult> {
+  const { movement } = moved;
+  const { quantity, sourceType, sourceId } = movement;
+  const { unitCost: before = 0, grossUnitCost: paidBefore } = expected;
+  const { unitCost: after = before, grossUnitCost: paidAfter } = actual;
+  const varianceAmount = roundMoney((after - before) * quantity);
+  if (varianceAmount === 0) return moved;
+  const paid = paidBefore !== undefined && paidAfter !== undefined ? paidAfter - paidBefore : after - before;
+  const costDifference: CostVarianceReadModel = {
+    tenantId: movement.tenantId,
+    varianceId: core.idGenerator.nextId(),
+    movementId: movement.movementId,
+    productId: movement.productId,
+    locationId: movement.locationId,
+    sourceType,
+    sourceId,
+    quantity,
+    standardUnitCost: roundQuantity(before),
+    actualUnitCost: roundQuantity(after),
+    varianceAmount,
+    grossVarianceAmount: roundMoney(paid * quantity),
+    createdAt: movement.createdAt,
+    createdBy: movement.createdBy,
+  };
+  await core.readModelStore.saveCostVariance(costDifference);
+  return { ...moved, costDifference };
 }

@@ -2,7 +2,7 @@ import { DomainError } from '../../domain/domain-error';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { effectiveLayerCost, meanCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
 import { seriesYaEnStock } from '../../domain/stock/serials';
-import { inRotation, type Taken, takeQuantity, takeSerials } from '../../domain/stock/stock-layers';
+import { inRotation, samePosition, type Taken, takeQuantity, takeSerials } from '../../domain/stock/stock-layers';
 import {
   assertAdjustableByHand,
   assertMovementRequest,
@@ -25,6 +25,7 @@ import type {
 } from '../../types/stock';
 import type { TenantConfig } from '../../types/tenant-config';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { squareLayers } from './square-layers';
 
 const NEGATIVE_STOCK = 'La operación dejaría stock negativo.';
 
@@ -35,7 +36,30 @@ type MovementRequest = StockMovementCommand & { expiresAt?: string; effectiveAt?
  * Moves one product in or out of one location: the balance, the cost layers behind it and the movement itself. All
  * stock of the business moves through here. The caller tells the other terminals with `stockMovementEvent`.
  */
-export function recordStockMovement(core: CoreContext, given: StockMovementCommand): Promise<StockMovementResult> {
+export const recordStockMovement = (core: CoreContext, given: StockMovementCommand) =>
+  moveAnd(core, given, (moved) => squareMoved(core, [moved]));
+
+/**
+ * As `recordStockMovement`, for whoever has chosen the layers of several exits beforehand: they keep what they hold
+ * until the last has left, and the caller squares them then.
+ */
+export const moveStock = (core: CoreContext, given: StockMovementCommand) => moveAnd(core, given, async () => {});
+
+/** Goods with a serial are there or they aren't: their layers are left as they are. */
+export async function squareMoved(core: CoreContext, moved: readonly StockMovementResult[]) {
+  const balances = moved
+    .filter(({ movement }) => !movement.serialNumbers)
+    .map(({ balance }) => [lockKeys(balance, undefined).join(), balance] as const);
+  for (const balance of new Map(balances).values()) {
+    await squareLayers(core.readModelStore, balance, balance.quantity);
+  }
+}
+
+function moveAnd(
+  core: CoreContext,
+  given: StockMovementCommand,
+  complete: (moved: StockMovementResult) => Promise<void>,
+): Promise<StockMovementResult> {
   // As texts, so that two commands that differ in a date alone don't pass for the same one.
   const request: MovementRequest = {
     ...given,
@@ -75,12 +99,14 @@ export function recordStockMovement(core: CoreContext, given: StockMovementComma
     await store.appendStockMovements([movement]);
     await store.saveStockBalance(balance);
     for (const layer of goods.layers) await store.saveInventoryLayer(layer);
+    const moved: StockMovementResult = { movement, balance, ...goods };
+    await complete(moved);
     if (type === 'in' && config.costMethod === 'STANDARD' && request.unitCost !== undefined) {
       const variance = standardVariance(core, movement, request.unitCost, product);
       await store.saveCostVariance(variance);
-      return { movement, balance, ...goods, variance };
+      return { ...moved, variance };
     }
-    return { movement, balance, ...goods };
+    return moved;
   });
 }
 
@@ -88,7 +114,7 @@ export function recordStockMovement(core: CoreContext, given: StockMovementComma
 export const stockMovementEvent = (
   core: CoreContext,
   command: { actor: Actor; terminalId: string },
-  { movement, balance, layers, consumed, variance }: StockMovementResult,
+  { movement, balance, layers, consumed, variance, costDifference }: StockMovementResult,
 ): DomainEvent<StockMovementRecorded> =>
   newEvent(core, command, {
     aggregateId: movement.movementId,
@@ -101,6 +127,7 @@ export const stockMovementEvent = (
       layers,
       consumed: consumed.map(({ layerId, quantity, serialNumbers }) => ({ layerId, quantity, serialNumbers })),
       ...(variance && { variance }),
+      ...(costDifference && { costDifference }),
     },
   });
 
@@ -245,7 +272,8 @@ async function enterGoods(
   return [
     {
       tenantId: movement.tenantId,
-      layerId: core.idGenerator.nextId(),
+      // A line that two terminals enter is entered once, and so is its layer.
+      layerId: request.movementId ?? core.idGenerator.nextId(),
       productId: movement.productId,
       locationId: movement.locationId,
       ownership: movement.ownership,
@@ -349,12 +377,6 @@ async function candidateLayers(
     lotCode || expiresAt ? open.filter((layer) => layer.lotCode === lotCode && layer.expiresAt === expiresAt) : open;
   return inRotation(named, config.stockRotationPolicy);
 }
-
-const samePosition = (a: StockPosition, b: StockPosition) =>
-  a.productId === b.productId &&
-  a.locationId === b.locationId &&
-  a.ownership === b.ownership &&
-  (a.consignmentAgreementId ?? '') === (b.consignmentAgreementId ?? '');
 
 function costOut(movement: StockMovementReadModel, { consumed, layers }: Taken<unknown>) {
   if (movement.unitCost === undefined) Object.assign(movement, meanCost(consumed));
