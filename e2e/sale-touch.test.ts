@@ -91,6 +91,37 @@ test('a customer buys rice for 12.50 and gets the change', async () => {
   });
 });
 
+test('a touch screen that passes for a mouse', async () => {
+  await pick('Gaseosa');
+  await press('Agregar');
+  await page.getByRole('button', { name: 'Cobrar', exact: true }).click();
+  const keys = page.getByRole('group', { name: 'Teclado numérico' });
+  const click = async (amount: string) => {
+    for (const key of amount) await keys.getByText(key, { exact: true }).click();
+  };
+  // The amount due is selected when the dialog opens, and again whenever it is touched.
+  await click('20');
+  await page.getByText('Vuelto').locator('..').getByText('13.50').waitFor();
+  await page.getByLabel('Monto Efectivo').click();
+  await page.waitForTimeout(50);
+  await click('6.5');
+  await page.getByText('Exacto').waitFor();
+
+  await page.getByLabel('Monto Tarjeta').click();
+  const keypadBox = await page.locator('.keypad').boundingBox();
+  for (const needed of [
+    page.getByPlaceholder('N° de operación'),
+    page.getByRole('button', { name: 'Finalizar venta' }),
+  ]) {
+    const box = await needed.boundingBox();
+    expect(keypadBox && box && keypadBox.x + keypadBox.width <= box.x).toBe(true);
+  }
+  await page.getByPlaceholder('N° de operación').fill('77');
+  await page.getByRole('button', { name: 'Finalizar venta' }).click();
+  await ticket().getByText('El carrito está vacío.').waitFor();
+  expect(await lastSale()).toMatchObject({ payments: [{ methodCode: 'card', amount: 6.5, reference: '77' }] });
+});
+
 test('a scanner works whatever was touched last', async () => {
   await pick('Arroz a granel');
   await scan(SODA);

@@ -5,6 +5,7 @@ import App from './shell/App.vue';
 import { keepTabKeyInDialogs } from './shell/dialog-tab-key';
 import { installErrorOverlay, showAppError } from './shell/error-overlay';
 import { instalarNumerosSinSaltos } from './shell/numeros-sin-saltos';
+import { keepScansFromButtons } from './shell/scan-end';
 import { applyStoredTheme } from './shell/useTheme';
 import { useCoreStore } from './stores/core-store';
 import { registerPosStore } from './stores/pos-store';
@@ -30,6 +31,7 @@ try {
   app.use(createPinia());
   instalarNumerosSinSaltos();
   keepTabKeyInDialogs();
+  keepScansFromButtons();
   app.mount('#app');
 } catch (error) {
   console.error('MOUNT ERROR:', error);

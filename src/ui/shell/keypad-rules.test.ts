@@ -22,6 +22,13 @@ it.each([
   expect(panelPosition(field, 1000, 600)).toEqual(position);
 });
 
+it('stands beside a dialog, unless it would cover what is typed there', () => {
+  const field = { top: 300, bottom: 340, left: 570 };
+  expect(panelPosition(field, 1180, 720, { top: 170, bottom: 660, left: 298 })).toEqual({ top: 170, left: 38 });
+  expect(panelPosition(field, 1180, 720, { top: 500, bottom: 660, left: 202 })).toEqual({ top: 412, left: 8 });
+  expect(panelPosition(field, 1180, 720, { top: 170, bottom: 660, left: 150 })).toEqual({ top: 348, left: 570 });
+});
+
 it('stays in a window too low for both', () => {
   expect(panelPosition({ top: 180, bottom: 220, left: 0 }, 1000, 400)).toEqual({ top: 92, left: 8 });
   expect(panelPosition({ top: 100, bottom: 140, left: 0 }, 1000, 250)).toEqual({ top: 8, left: 8 });

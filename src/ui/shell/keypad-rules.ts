@@ -14,11 +14,21 @@ interface Box {
   bottom: number;
 }
 
-/** Beside the field and inside the window: below it, else above it, else as low as the window allows. */
-export function panelPosition(field: Box, windowWidth: number, windowHeight: number) {
+/** What the panel may cover at the edge of a dialog: no more than icons and names stand there. */
+const COVERED = 64;
+
+/**
+ * Beside the dialog, whose other fields and buttons are needed too, where it leaves the room. Else beside the field and
+ * inside the window: below it, else above it, else as low as the window allows.
+ */
+export function panelPosition(field: Box, windowWidth: number, windowHeight: number, dialog?: Box) {
+  const lowest = Math.max(GAP, windowHeight - PANEL.height - GAP);
+  if (dialog && GAP + PANEL.width - dialog.left <= COVERED) {
+    const top = Math.min(Math.max(GAP, dialog.top), lowest);
+    return { top, left: Math.max(GAP, dialog.left - GAP - PANEL.width) };
+  }
   const below = field.bottom + GAP;
   const above = field.top - GAP - PANEL.height;
-  const lowest = Math.max(GAP, windowHeight - PANEL.height - GAP);
   const top = below + PANEL.height <= windowHeight ? below : above >= 0 ? above : lowest;
   const rightmost = Math.max(GAP, windowWidth - PANEL.width - GAP);
   return { top, left: Math.min(Math.max(GAP, field.left), rightmost) };

@@ -4,6 +4,7 @@ import { stockProduct } from '../../../core/testing/selling';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
 import { usePromptState } from '../../composables/usePrompt';
+import { applyTenantConfig } from '../../composables/useTenantConfig';
 import { cartLineOf } from './sale-draft';
 import type { SaleTab } from './sale-tab';
 import { openSaleWindow } from './testing';
@@ -75,6 +76,19 @@ describe('a sale at the counter', () => {
     expect(sale.error).toBe('En este negocio se cobra todo en un solo pago.');
     expect([sale.draft.sale, sale.busy, sale.status]).toEqual([undefined, false, 'open']);
     expect(await lastSale()).toMatchObject({ status: 'voided', voided: { reason: 'Cobro no completado' } });
+  });
+
+  it('takes a refusal back once its line is gone, and offers no tray that the business lacks', async () => {
+    const sale = await openSale();
+    put(sale, 1);
+    sale.draft.cart = [...sale.draft.cart, cartLineOf(await product('regalo'), 0, 1)];
+    await sale.checkout();
+    expect([sale.error, sale.canHold]).toEqual(['«regalo» no tiene precio: no se puede vender así.', true]);
+    sale.draft.cart = sale.draft.cart.slice(0, 1);
+    expect(sale.error).toBe('');
+    applyTenantConfig({ operationMode: 'invoicing_only' });
+    expect(sale.canHold).toBe(false);
+    applyTenantConfig({ operationMode: 'full' });
   });
 
   it('never shows goods without a price as paid', async () => {

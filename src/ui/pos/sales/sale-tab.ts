@@ -1,12 +1,13 @@
-import { computed, type InjectionKey, inject, provide, proxyRefs, ref } from 'vue';
+import { computed, type InjectionKey, inject, provide, proxyRefs, ref, watch } from 'vue';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { OccasionalCustomer } from '../../../core/types/sales';
 import { CONTROL_DE_CAJA_ACTIVO } from '../../composables/control-de-caja';
 import { useAction } from '../../composables/useAction';
+import { useOperationMode } from '../../composables/useOperationMode';
 import { useQuotationMode } from '../documents/quotations/useQuotationMode';
 import { invoiceDataOf } from './buyer';
 import { useCorreccionVenta } from './correction/useCorreccionVenta';
-import { newSaleDraft } from './sale-draft';
+import { isFrozen, newSaleDraft } from './sale-draft';
 import { useLineOrigin } from './shared/useLineOrigin';
 import { useRegistroDeBorrados } from './useRegistroDeBorrados';
 import { useSaleActions } from './useSaleActions';
@@ -25,10 +26,19 @@ function createSaleTab(quoteMode: boolean) {
   const action = useAction();
   const resets = ref(0);
   const pickingCustomer = ref(false);
+  const { soloFacturacion } = useOperationMode();
   const priceList = useSalePriceList(draft);
   const pricing = useSalePricing(draft, priceList);
   const amounts = useSaleAmounts(draft, pricing);
   const authorization = useSupervisorAuthorization();
+  // What was refused spoke of the cart as it was.
+  watch(
+    () => draft.cart,
+    () => {
+      action.error.value = '';
+    },
+    { flush: 'sync' },
+  );
   const afterReset = () => {
     resets.value++;
   };
@@ -48,6 +58,8 @@ function createSaleTab(quoteMode: boolean) {
     /** Counts the sales that ended in this tab: a change tells the screen to begin anew. */
     resets,
     pickingCustomer,
+    /** Where the business only invoices, nobody would find the sale again. */
+    canHold: computed(() => !soloFacturacion.value && !draft.correccion && !isFrozen(draft)),
     priceList,
     pricing,
     authorization,

@@ -95,15 +95,14 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     if (draft.cart.length === 0) return;
     const openSaleId = draft.sale?.status === 'open' ? draft.sale.saleId : undefined;
     const heldSaleId = isFrozen(draft) ? undefined : (draft.editingSaleId ?? openSaleId);
-    await run(async () => {
+    const ready = await run(async () => {
       assertPriced();
-      if (heldSaleId) {
-        const saved = await saveHeldSale(heldSaleId);
-        if (!saved) return;
-        draft.sale = saved;
-      }
-      draft.cobroOpen = true;
+      return { saved: heldSaleId ? await saveHeldSale(heldSaleId) : undefined };
     });
+    if (!ready || (heldSaleId && !ready.saved)) return;
+    // Not before: the dialog's amounts can't be typed while the sale is busy.
+    if (ready.saved) draft.sale = ready.saved;
+    draft.cobroOpen = true;
   }
 
   /** Saves the sale to be charged later. */

@@ -8,6 +8,7 @@ import type { CobroRequest } from '../cobro-request';
 import type { CobroProps } from './cobro-props';
 import { useCharge } from './useCharge';
 import { useClosingChoices } from './useClosingChoices';
+import { usePartialPayment } from './usePartialPayment';
 import { useTenders } from './useTenders';
 import { useYapeConfirmation } from './useYapeConfirmation';
 
@@ -108,6 +109,7 @@ it('moves the whole amount along to the method that the cashier goes to', async 
   tenders.moveHere(method('card'));
   expect(tenders.amounts).toMatchObject({ card: '80.00', cash: '' });
   expect([await charging.charge(), charging.problem]).toEqual([undefined, 'Ingresa la referencia de Tarjeta.']);
+  expect(tenders.lacksReference()).toBe(true);
   tenders.references.card = ' 123 ';
   await charging.charge();
   expect(requests).toEqual([{ methodCode: 'card', amount: 80, reference: '123' }]);
@@ -185,8 +187,11 @@ it('asks for no document that nobody can issue, and hands over later only when t
   ]);
   expect(requests[0]).not.toHaveProperty('saveDeliveryAddress');
   applyTenantConfig({ saleDeliveryMode: 'staged' });
-  expect(closing.isStaged).toBe(true);
-  applyTenantConfig({ saleDeliveryMode: 'instant' });
+  expect(closing.asksWhenTaken).toBe(false);
+  applyTenantConfig({ saleDeliveryMode: 'instant', operationMode: 'invoicing_only', paymentPolicy: 'partial_allowed' });
+  expect([closing.asksWhenTaken, usePartialPayment().permiteACuenta.value]).toEqual([false, false]);
+  applyTenantConfig({ operationMode: 'full' });
+  expect([closing.asksWhenTaken, usePartialPayment().permiteACuenta.value]).toEqual([true, true]);
 });
 
 const nextLook = () => vi.advanceTimersByTimeAsync(2500);

@@ -1,6 +1,7 @@
 import { computed, proxyRefs, type Ref, ref } from 'vue';
 import { DEFAULT_LAYAWAY_DAYS } from '../../../../core/domain/sales/commitments';
 import type { DeliveryLocation } from '../../../../core/types/customers';
+import { useOperationMode } from '../../../composables/useOperationMode';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { bridge } from '../../../stores/bridge';
 import { usePos } from '../../../stores/pos-store';
@@ -67,8 +68,9 @@ export function useClosingChoices(props: CobroProps) {
     },
   });
 
-  /** The shop hands everything over later anyway. */
-  const isStaged = computed(() => config.value.saleDeliveryMode === 'staged');
+  const { soloFacturacion } = useOperationMode();
+  /** Not where the shop hands everything over later anyway, or has no goods at all. */
+  const asksWhenTaken = computed(() => config.value.saleDeliveryMode !== 'staged' && !soloFacturacion.value);
   const takenLater = ref(false);
 
   const deliveryPlace = ref<DeliveryLocation>();
@@ -103,7 +105,7 @@ export function useClosingChoices(props: CobroProps) {
   }
 
   return proxyRefs({
-    ...{ print, issues, whyNoDocument, isStaged, takenLater, layawayDays, options },
+    ...{ print, issues, whyNoDocument, asksWhenTaken, takenLater, layawayDays, options },
     ...{ deliveryPlace, placeText, choosingPlace, deliverTo },
   });
 }

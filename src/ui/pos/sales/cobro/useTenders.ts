@@ -29,6 +29,7 @@ export function useTenders(props: CobroProps) {
   const amountOf = ({ code }: PaymentMethod) => amountIn(amounts.value[code]);
   const holders = computed(() => tenders.value.filter((tender) => amountOf(tender) > 0));
   const needingReference = computed(() => holders.value.filter(({ requiresReference }) => requiresReference));
+  const withoutReference = computed(() => needingReference.value.find(({ code }) => !references.value[code]?.trim()));
 
   // Store credit: the customer's own, or that of whoever brings a voucher.
   const usesCredit = ref(true);
@@ -102,17 +103,21 @@ export function useTenders(props: CobroProps) {
     adjustCash();
   }
 
-  /** What keeps these amounts from being charged. */
-  function problem() {
+  function amountProblem() {
     // Somebody went on scanning: the code in the amount would pass for cash, with millions of change.
     if (Object.values(amounts.value).some(looksScanned)) {
       return 'Se escaneó un producto mientras se cobraba. Vuelve a la venta para agregarlo.';
     }
     if (paid.value <= 0) return 'Ingresa el monto a cobrar.';
-    if (missing.value && !props.allowPartial) return `Falta ${format(tally.value.difference)}.`;
-    const unnamed = needingReference.value.find(({ code }) => !references.value[code]?.trim());
-    return unnamed && `Ingresa la referencia de ${unnamed.label}.`;
+    return missing.value && !props.allowPartial ? `Falta ${format(tally.value.difference)}.` : undefined;
   }
+
+  /** The amounts are right, and one of them still wants its operation number. */
+  const lacksReference = () => !amountProblem() && withoutReference.value !== undefined;
+
+  /** What keeps these amounts from being charged. */
+  const problem = () =>
+    amountProblem() ?? (withoutReference.value && `Ingresa la referencia de ${withoutReference.value.label}.`);
 
   /** The payment that settles the balance, or takes an advance on it; `stamp` adds what is known of each part. */
   function payment(stamp: (part: PaymentPartInput) => PaymentPartInput): PaymentInput | undefined {
@@ -136,9 +141,9 @@ export function useTenders(props: CobroProps) {
   }
 
   return proxyRefs({
-    ...{ tenders, amounts, references, needingReference, amountOf, type, moveHere },
+    ...{ tenders, amounts, references, needingReference, withoutReference, amountOf, type, moveHere },
     ...{ usesCredit, availableCredit, creditApplied, voucher, voucherText, voucherError, applyVoucher },
-    ...{ paid, missing, onAccount, tally, problem, payment },
+    ...{ paid, missing, onAccount, tally, lacksReference, problem, payment },
   });
 }
 

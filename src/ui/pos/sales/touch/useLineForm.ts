@@ -27,7 +27,10 @@ export function useLineForm(sale: SaleTab) {
     return !entry.product;
   }
 
-  const open = (product: ProductReadModel, presIndex?: number) => entry.open(product, 1, presIndex);
+  function open(product: ProductReadModel, presIndex?: number) {
+    sale.error = '';
+    entry.open(product, 1, presIndex);
+  }
 
   /** The next goods are scanned, so those in the form are complete as they are. */
   function goOnTo(product: ProductReadModel, presIndex?: number) {
