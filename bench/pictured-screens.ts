@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import type { MasterCard } from '../src/core/types/master-cards';
 import type { CoreOperations } from '../src/core/types/operations';
 import type { TabData } from '../src/ui/tabs/tab-data';
 import { TAB_KINDS, type TabKind } from '../src/ui/tabs/tab-kinds';
@@ -17,6 +18,23 @@ type Documents = { [Kind in TabKind]?: Shown<Kind extends keyof TabData ? TabDat
 
 /** Without such a document the picture shows what the screen says then. */
 const idOf = (found: string | undefined) => found ?? '';
+
+/** A pack of something that the shop sells loose. */
+async function findInMasterCatalogue(page: Page) {
+  const card = {
+    ...{
+      gtin: '7750182009997',
+      name: 'Agua de mesa sin gas Cumbre 625 ml six pack',
+      brand: 'Cumbre',
+      manufacturer: null,
+    },
+    ...{ category: 'Bebidas', subcategory: 'Aguas', contentValue: 625, contentUnit: 'ml', container: 'Botella' },
+    ...{ baseGtin: null, packSize: null, rubro: 'bebidas' },
+  } satisfies MasterCard;
+  await page.route(/lookupMasterProduct/, (route) => route.fulfill({ json: { value: { card } } }));
+  await page.getByLabel('Buscar producto, SKU o código de barras').fill(card.gtin);
+  await page.getByText('Lo conocemos:').waitFor();
+}
 
 /** Every kind of tab, with a document of the company where it needs one; add a row for a dialog or a second view. */
 export async function screensToPicture(core: CoreOperations): Promise<PicturedScreen[]> {
@@ -47,7 +65,21 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
   const supplierId = idOf(suppliers[0]?.supplierId);
 
   const documents: Documents = {
-    producto: [{ name: 'producto-nuevo' }, { data: { productId } }],
+    catalogo: [{}, { name: 'catalogo-alta', act: findInMasterCatalogue }],
+    producto: [
+      { name: 'producto-nuevo' },
+      { data: { productId } },
+      {
+        name: 'producto-precios',
+        data: { productId },
+        act: (page) => page.getByText('Seguimiento de stock').scrollIntoViewIfNeeded(),
+      },
+      ...['Presentaciones', 'Stock y movimientos', 'Atributos', 'Proveedores'].map((label) => ({
+        name: `producto-${label.split(' ')[0]?.toLowerCase()}`,
+        data: { productId },
+        act: (page: Page) => page.locator('.product-editor__tab', { hasText: label }).click(),
+      })),
+    ],
     stock: [{ data: { productId } }],
     kardex: [{ data: { productId } }],
     costos: [{ data: { productId } }],

@@ -18,6 +18,7 @@ let known: { tenantId: string; revision: number } | undefined;
 const products = computed(() => allProducts.value.filter(({ active }) => active));
 const productsById = computed(() => new Map(allProducts.value.map((product) => [product.productId, product])));
 const index = computed(() => indexProducts(products.value));
+const fullIndex = computed(() => indexProducts(allProducts.value));
 const categories = computed(() => allCategories.value.filter(({ active }) => active));
 const categoriesById = computed(() => indexCategories(allCategories.value));
 
@@ -34,6 +35,7 @@ const refresh = sharedReading(async () => {
     // Thousands of names and codes are made ready before somebody types or scans, with room for a key in between.
     requestIdleCallback(() => {
       const { value } = index;
+      requestIdleCallback(() => value.byName);
       requestIdleCallback(() => value.byCode);
     });
   }
@@ -56,5 +58,9 @@ export const readCatalogueAhead = () => void refresh().catch(() => undefined);
  */
 export function useCatalogue() {
   const { loading, error, reload } = useReload(refresh, { areas: ['product', 'category'] });
-  return { products, allProducts, productsById, index, categories, categoriesById, ready, loading, error, reload };
+  return {
+    ...{ products, index, categories },
+    ...{ allProducts, fullIndex, productsById, categoriesById },
+    ...{ ready, loading, error, reload },
+  };
 }

@@ -30,7 +30,7 @@ interface ScanBoxRules<Item> {
 }
 
 /** `source` as the last frame showed it: a scanner types a whole code in less, and nobody reads what comes in between. */
-function eachFrame<Value>(source: Ref<Value>) {
+export function eachFrame<Value>(source: Ref<Value>) {
   const shown = shallowRef(source.value);
   let waiting = false;
   watch(

@@ -19,6 +19,7 @@ interface Entry {
 /** A product list with its texts folded, sorted and mapped once, so that no key press does it again. */
 export interface ProductIndex {
   readonly entries: readonly Entry[];
+  /** Made at the first search: a list that is only narrowed keeps its order. */
   readonly byName: readonly Entry[];
   /** Made at the first scan: whoever types a name needn't wait for it. */
   readonly byCode: ReadonlyMap<string, ProductReadModel>;
@@ -34,11 +35,14 @@ const folded = new WeakMap<ProductReadModel, Entry>();
 
 export function indexProducts(products: readonly ProductReadModel[]): ProductIndex {
   const entries = products.map((product) => folded.get(product) ?? foldProduct(product));
-  const byName = entries.toSorted((one, other) => spanish.compare(one.product.name, other.product.name));
+  let byName: ProductIndex['byName'] | undefined;
   let byCode: ProductIndex['byCode'] | undefined;
   return {
     entries,
-    byName,
+    get byName() {
+      byName ??= entries.toSorted((one, other) => spanish.compare(one.product.name, other.product.name));
+      return byName;
+    },
     get byCode() {
       byCode ??= productsByCode(entries);
       return byCode;
