@@ -18,6 +18,8 @@ import { createCustomer } from './documents/customers';
 import { createQuotation, markQuotationSent } from './documents/quotations';
 import { devolverVenta } from './documents/returns';
 import { listStoreCreditBalances } from './documents/store-credit';
+import { getComprobantesReport } from './reports/fiscal-report';
+import { getProfitability } from './reports/profitability';
 import { addPaymentToSale } from './sales/add-payment';
 import { corregirVenta } from './sales/corregir-venta';
 import { priceSaleDraft } from './sales/sale-pricing';
@@ -51,7 +53,10 @@ const step: fc.Arbitrary<Step> = fc.record({
 });
 
 async function openShop(salePricesIncludeIgv: boolean) {
-  const shop = await createTestShop({ config: { paymentPolicy: 'partial_allowed', salePricesIncludeIgv } });
+  const fiscalSeries = { boleta: 'B001', ncBoleta: 'BC01' };
+  const emissionPoints = [{ series: 1, label: 'Caja', terminalId: 'till-1', fiscalSeries }];
+  const config = { paymentPolicy: 'partial_allowed' as const, salePricesIncludeIgv, emissionPoints };
+  const shop = await createTestShop({ config });
   const { tenantId, readModelStore: store } = shop;
   await stockProduct(shop, 'arroz', 1e6);
   await stockProduct(shop, 'queso', 1e6, {
@@ -313,6 +318,12 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
       }
 
       const to = shop.clock.nowISO();
+      const { summary } = await getProfitability(shop, 'shop', { from: openedAt, to });
+      expect(summary.revenueGross).toBe(kept);
+      // Nobody has reversed the documents of voided sales yet.
+      const voided = sales.filter(({ status }) => status === 'voided');
+      const { neto } = await getComprobantesReport(shop, 'shop', { from: openedAt });
+      expect(neto.total).toBe(sumMoney([kept, advances, ...voided.map(paidSoFar)]));
       const ofDay = () => getVentasDelDia(shop, { ...supervisor, from: openedAt, to });
       const today = await ofDay();
       expect(today.netas).toBe(roundMoney(kept + advances - sumMoney(day.byVoucher.values())));

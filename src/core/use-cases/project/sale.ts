@@ -87,11 +87,13 @@ const paymentAdded: Projector = async (store, event) => {
   }
   const known = await store.getSaleById(sale.saleId);
   const advances = keepAdvances(known?.advances, sale.advances);
-  const fiscal = keepAnswer(known?.fiscal, sale.fiscal);
+  // An advance taken where nobody knew yet that the sale had been paid doesn't open it again.
+  const furthest = known?.status === 'paid' && sale.status === 'open' ? known : sale;
+  const fiscal = keepAnswer(known?.fiscal, furthest.fiscal);
   await shelf.save(store, {
-    ...sale,
+    ...furthest,
     ...(fiscal && { fiscal }),
-    items: keepCovered(known?.items ?? [], sale.items),
+    items: keepCovered(known?.items ?? [], furthest.items),
     payments: keepPayments(known?.payments ?? [], sale.payments),
     ...(advances.length > 0 && { advances }),
   });

@@ -1,4 +1,7 @@
+import fc from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DomainError } from '../../../core/domain/domain-error';
+import { paidSoFar } from '../../../core/domain/sales/sale-model';
 import { companyRecords } from '../../../core/testing/company-records';
 import { cart, cash, sell, units } from '../../../core/testing/selling';
 import { createTestShop, type TestShop } from '../../../core/testing/shop';
@@ -7,7 +10,7 @@ import { createProduct, deactivateProduct, updateProduct } from '../../../core/u
 import { createCustomer, updateCustomer } from '../../../core/use-cases/documents/customers';
 import { recordAdvanceFiscalDocument } from '../../../core/use-cases/documents/fiscal-results';
 import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
-import { createSale } from '../../../core/use-cases/sales/sales';
+import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
 import { recordStockEntry, recordStockExit } from '../../../core/use-cases/stock/stock-entries';
 import { type Line, startTestBackend, type TestBackend } from '../testing/backend';
@@ -30,7 +33,10 @@ beforeEach(async () => {
 afterEach(() => backend.close());
 
 async function openTill(terminalId: string): Promise<Till> {
-  const shop = await createTestShop({ terminalId, config: { saleNegativePolicy: 'allow_provisional' } });
+  const shop = await createTestShop({
+    terminalId,
+    config: { saleNegativePolicy: 'allow_provisional', paymentPolicy: 'partial_allowed' },
+  });
   const connection = { baseUrl: backend.url, token: terminalId };
   const { adapters } = shop;
   const stores = { ...adapters, pullCursorStore: adapters.syncPullCursorStore, ownEvents: ownEvents(adapters.db) };
@@ -187,4 +193,67 @@ it.each([
   await voidSale(second, { ...second.as('supervisor'), saleId, reason: 'Se equivocó' });
   await exchange(tills);
   expect(await first.readModelStore.getSaleById(saleId)).toMatchObject({ status: 'voided' });
+});
+
+it('whatever two tills do to the same sales while apart, they end alike and nothing paid opens again', async () => {
+  const deed = fc.record({
+    at: fc.constantFrom(0, 1),
+    what: fc.constantFrom('hold', 'pay', 'advance', 'void', 'edit', 'exchange'),
+    pick: fc.nat(5),
+  });
+  const act = async (till: Till, what: string, pick: number, productId: string) => {
+    const who = { ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') };
+    const sales = await till.readModelStore.listSales('shop');
+    const sale = sales.sort((one, other) => (one.saleId < other.saleId ? -1 : 1))[pick % Math.max(1, sales.length)];
+    if (!sale || what === 'hold') {
+      return createSale(till, cart(till, [units(productId, 2)], { ...who, hold: true }));
+    }
+    const { saleId, totals } = sale;
+    if (what === 'void') return voidSale(till, { ...who, saleId, reason: 'Se equivocó' });
+    if (what === 'edit') return updateOpenSaleItems(till, { ...who, saleId, items: [units(productId, 3)] });
+    const amount = what === 'pay' ? totals.total - paidSoFar(sale) : 1;
+    return addPaymentToSale(till, { ...cash(till, saleId, amount), ...who });
+  };
+  await fc.assert(
+    fc.asyncProperty(fc.array(deed, { minLength: 3, maxLength: 12 }), async (deeds) => {
+      await backend.close();
+      backend = await startTestBackend();
+      const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+      const [first, second] = tills as [Till, Till];
+      const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+      await exchange(tills);
+      for (const { at, what, pick } of deeds) {
+        if (what === 'exchange') await exchange(tills);
+        else {
+          await act(at === 0 ? first : second, what, pick, productId).catch((refusal) => {
+            if (!(refusal instanceof DomainError)) throw refusal;
+          });
+        }
+      }
+      await exchange(tills);
+      expect(companyRecords(second)).toEqual(companyRecords(first));
+      for (const sale of await first.readModelStore.listSales('shop')) {
+        if (sale.status !== 'voided') expect(paidSoFar(sale) >= sale.totals.total).toBe(sale.status === 'paid');
+      }
+    }),
+    { numRuns: 25 },
+  );
+}, 60_000);
+
+it('an advance taken elsewhere meanwhile leaves a paid sale paid', async () => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const { saleId } = await createSale(first, cart(first, [units(productId, 2)], { hold: true }));
+  await exchange(tills);
+  await addPaymentToSale(first, cash(first, saleId, 20));
+  await addPaymentToSale(second, cash(second, saleId, 3));
+  await exchange(tills);
+  for (const till of tills) {
+    expect(await till.readModelStore.getSaleById(saleId)).toMatchObject({
+      status: 'paid',
+      documentNumber: 'V-01-000001',
+      payments: [{ amount: 20 }, { amount: 3 }],
+    });
+  }
 });
