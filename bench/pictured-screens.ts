@@ -19,6 +19,9 @@ type Documents = { [Kind in TabKind]?: Shown<Kind extends keyof TabData ? TabDat
 /** Without such a document the picture shows what the screen says then. */
 const idOf = (found: string | undefined) => found ?? '';
 
+/** Of the product's editor. */
+const openSheet = (label: string) => (page: Page) => page.locator('.product-editor__tab', { hasText: label }).click();
+
 /** A pack of something that the shop sells loose. */
 async function findInMasterCatalogue(page: Page) {
   const card = {
@@ -74,10 +77,23 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         data: { productId },
         act: (page) => page.getByText('Seguimiento de stock').scrollIntoViewIfNeeded(),
       },
-      ...['Presentaciones', 'Stock y movimientos', 'Atributos', 'Proveedores'].map((label) => ({
+      {
+        name: 'producto-presentaciones',
+        data: { productId: idOf(products.find(({ presentations }) => presentations.length > 1)?.productId) },
+        async act(page) {
+          await openSheet('Presentaciones')(page);
+          await page.getByRole('button', { name: 'escala' }).first().click();
+        },
+      },
+      {
+        name: 'producto-series',
+        data: { productId: idOf(products.find(({ trackingMode }) => trackingMode === 'serial')?.productId) },
+        act: openSheet('Stock y movimientos'),
+      },
+      ...['Stock y movimientos', 'Atributos', 'Impuestos', 'Proveedores'].map((label) => ({
         name: `producto-${label.split(' ')[0]?.toLowerCase()}`,
         data: { productId },
-        act: (page: Page) => page.locator('.product-editor__tab', { hasText: label }).click(),
+        act: openSheet(label),
       })),
     ],
     stock: [{ data: { productId } }],

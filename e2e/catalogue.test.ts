@@ -60,8 +60,10 @@ test('a product is made with the scanner, sold, and costs less in the sale that 
   await page.keyboard.type('Galleta de soda');
   await field('Otros códigos de barras').click();
   await scan(GALLETA_IMPORTADA);
+  await field('Nombre del producto').press('Enter');
+  await expect.poll(cursor).toBe('0.00');
   // A code in the field of the price saves nothing.
-  await field('Precio de venta').fill('4.50');
+  await page.keyboard.type('4.50');
   await scan(GALLETA);
   await page.getByText('Se leyó un código de barras en este campo').waitFor();
   expect(await stored()).toEqual([]);

@@ -54,6 +54,8 @@ export function lotsOf(layers: readonly OpenLayerRow[]) {
   return [...lots].map(([key, lot]) => ({ key, ...lot }));
 }
 
+export type ProductStock = ReturnType<typeof useProductStock>;
+
 /** A product where it really lies: how much, in which warehouse, for whom it is held, and what happened lately. */
 export function useProductStock(productId: string, isSerial: () => boolean) {
   const pos = usePos();
@@ -64,6 +66,8 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
   const layers = shallowRef<OpenLayerRow[]>([]);
   const locations = shallowRef<LocationReadModel[]>([]);
   const commitments = shallowRef<StockCommitment[]>([]);
+  /** Before it nobody knows whether there is anything. */
+  const ready = ref(false);
   const origins = shallowRef<ReadonlyMap<string, UnitOrigin>>(new Map());
   /** Whose held sales are listed: those of all warehouses, of one, or none. */
   const heldFilter = ref('');
@@ -71,7 +75,7 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
 
   const placeLabel = (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) || locationId || '—';
 
-  const { loading, reload } = useReload(
+  useReload(
     async () => {
       const [rows, movements, open, places, held] = await Promise.all([
         pos.listInventory(undefined, productId).catch((): InventoryRow[] => []),
@@ -86,6 +90,7 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
       locations.value = places;
       commitments.value = held.filter((each) => each.productId === productId);
       heldSales.value = undefined;
+      ready.value = true;
       void findOrigins();
       if (heldFilter.value) await readHeldSales();
     },
@@ -145,14 +150,16 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
       .flatMap(({ sales }) => sales.map(({ saleId }) => saleId));
 
   return proxyRefs({
-    ...{ loading, reload, total, held, places, origins, heldFilter, layers, placeLabel, salesHolding },
+    ...{ ready, total, held, places, heldFilter, layers, placeLabel, salesHolding },
     available: computed(() => Math.max(0, roundMoney(total.value - held.value))),
     movements: computed(() => latestMovements(ledger.value, stockPorAlmacen(balances.value))),
     lots: computed(() => lotsOf(layers.value)),
     serials: computed(() =>
       layers.value
         .flatMap(({ locationId, serialNumbers = [] }) =>
-          serialNumbers.map((serial) => ({ serial, place: placeLabel(locationId) })),
+          serialNumbers.map((serial) => ({
+            ...{ serial, place: placeLabel(locationId), origin: origins.value.get(serial) },
+          })),
         )
         .sort((one, other) => one.place.localeCompare(other.place) || one.serial.localeCompare(other.serial)),
     ),

@@ -1,0 +1,131 @@
+import { beforeEach, expect, it } from 'vitest';
+import { h } from 'vue';
+import { aProduct } from '../../../../core/testing/records';
+import type { AttributeDefinitionReadModel } from '../../../../core/types/attributes';
+import type { CategoryReadModel } from '../../../../core/types/categories';
+import type { MasterCard } from '../../../../core/types/master-cards';
+import type { ProductReadModel } from '../../../../core/types/products';
+import { createTestApp, openTestWindow } from '../../../stores/testing';
+import { type ProductSource, useProductEditor } from './useProductEditor';
+
+const category = (categoryId: string, parentCategoryId?: string) =>
+  ({ categoryId, name: categoryId, parentCategoryId, active: true }) as CategoryReadModel;
+
+const attribute = (code: string, fields: Partial<AttributeDefinitionReadModel>) =>
+  ({
+    ...{ attributeId: code, code, name: code, dataType: 'text', appliesToAll: true, appliesToCategoryIds: [] },
+    ...{ values: [], active: true },
+    ...fields,
+  }) as AttributeDefinitionReadModel;
+
+const BRAND = attribute('brand', {
+  dataType: 'list',
+  values: [
+    { valueId: 'norte', value: 'Norte', active: true },
+    { valueId: 'vieja', value: 'Vieja', active: false },
+  ],
+});
+const CONTENT = attribute('net_content', {
+  ...{ dataType: 'measure', unitDomain: 'volume', appliesToAll: false, appliesToCategoryIds: ['bebidas'] },
+});
+
+const SODA = aProduct('gaseosa', {
+  name: 'Gaseosa Vieja',
+  gtin: '111',
+  categoryId: 'gaseosas',
+  attributes: [
+    { attributeId: 'brand', code: 'brand', valueId: 'vieja', value: 'Vieja' },
+    { attributeId: 'net_content', code: 'net_content', value: '500', unitCode: 'ml' },
+  ],
+});
+
+let stored: ProductReadModel;
+let sent: unknown;
+const { push } = await openTestWindow({
+  listCatalogue: () => ({ revision: 1, complete: true, products: [] }),
+  listCategories: () => [category('bebidas'), category('gaseosas', 'bebidas'), category('dulces')],
+  listAttributeDefinitions: () => [BRAND, CONTENT],
+  getProduct: () => stored,
+  updateProduct: (request) => {
+    sent = request;
+  },
+  addAttributeValue: () => ({
+    ...BRAND,
+    values: [...BRAND.values, { valueId: 'sur', value: 'Sur', active: true }],
+  }),
+});
+await push({ isInitialized: true });
+
+beforeEach(() => {
+  stored = SODA;
+  sent = undefined;
+  globalThis.requestIdleCallback = () => 0;
+});
+
+async function open(source: ProductSource) {
+  const editors: ReturnType<typeof useProductEditor>[] = [];
+  createTestApp({
+    setup() {
+      editors.push(useProductEditor(source));
+      return () => h('p');
+    },
+  }).mount({ parent: null });
+  const [editor] = editors;
+  if (!editor) throw new Error('Nothing was mounted.');
+  await editor.load();
+  return editor;
+}
+
+it('leaves alone what nobody changed, even a brand that was given up', async () => {
+  const editor = await open({ productId: 'gaseosa' });
+  expect([editor.form.categoryId, editor.form.subcategoryId, editor.categoryPath]).toEqual([
+    ...['bebidas', 'gaseosas', 'bebidas / gaseosas'],
+  ]);
+  editor.form.salePrice = 3;
+  editor.form.gtin = '';
+  expect(await editor.save()).toBe('updated');
+  expect(sent).toEqual({ productId: 'gaseosa', salePrice: 3, gtin: '' });
+  expect(editor.notice).toBe('Cambios guardados.');
+});
+
+it('keeps what somebody typed while it was saved', async () => {
+  const editor = await open({ productId: 'gaseosa' });
+  editor.form.salePrice = 3;
+  const saving = editor.save();
+  stored = { ...SODA, name: 'Gaseosa Norte' };
+  editor.form.salePrice = 4;
+  await saving;
+  expect([editor.form.salePrice, editor.form.name]).toEqual([4, 'Gaseosa Vieja']);
+  await editor.save();
+  expect(sent).toEqual({ productId: 'gaseosa', salePrice: 4 });
+});
+
+it('gives up the attributes of a category that is left, and takes the category away with its own', async () => {
+  const editor = await open({ productId: 'gaseosa' });
+  editor.chooseCategory('dulces');
+  expect([editor.form.subcategoryId, Object.keys(editor.attributes.entries)]).toEqual(['', ['brand']]);
+  editor.chooseCategory('bebidas');
+  expect(editor.attributes.entries.net_content).toEqual({ valueId: '', value: '', unitCode: 'l' });
+  editor.chooseCategory('');
+  await editor.save();
+  expect(sent).toMatchObject({ categoryId: '', attributes: [{ attributeId: 'brand', valueId: 'vieja' }] });
+});
+
+it('writes the name from the attributes, with a brand added on the way', async () => {
+  const editor = await open({ productId: 'gaseosa' });
+  editor.generatesName = true;
+  editor.attributes.startAdding('brand', ' Sur ');
+  await editor.attributes.addValue();
+  await push({});
+  expect([editor.form.name, editor.attributes.adding]).toEqual(['SUR 500ML', undefined]);
+});
+
+it('fills a new product from a card, and says what found no place', async () => {
+  const card = { gtin: '222', name: 'Jugo', brand: 'Este', container: 'Caja', rubro: 'bebidas' } as MasterCard;
+  const editor = await open({ masterCard: card });
+  expect(editor.form).toMatchObject({ name: 'Jugo', gtin: '222' });
+  expect(editor.attributes.adding).toEqual({ attributeId: 'brand', text: 'Este' });
+  expect(editor.warnings).toEqual([
+    'No se pudo cargar envase: caja — revisa el dominio de unidad de ese atributo en Configuración → Atributos.',
+  ]);
+});
