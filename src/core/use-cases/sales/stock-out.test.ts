@@ -57,6 +57,14 @@ describe('goods of a paid sale', () => {
     expect(sent.filter((event) => event.type === 'StockMovementRecorded')).toHaveLength(3);
   });
 
+  it('are all that is there, though an earlier version took too much out of their layers', async () => {
+    await stockProduct(shop, 'yogur', 12, { trackingMode: 'lot' }, { lotCode: 'L1' });
+    const [layer] = await shop.readModelStore.listOpenInventoryLayers('shop');
+    if (layer) await shop.readModelStore.saveInventoryLayer({ ...layer, remainingQuantity: 2 });
+    await sell(shop, [units('yogur', 5)]);
+    expect(await brokenPromises(shop)).toEqual([]);
+  });
+
   it('are not those promised to other customers, in whatever unit they were promised', async () => {
     await stockProduct(shop, 'cola', 30);
     await shop.configure({ paymentPolicy: 'partial_allowed' });

@@ -30,6 +30,7 @@ import type {
 import type { TenantConfig } from '../../types/tenant-config';
 import { ownRecord } from '../frame';
 import { ensureUnmarkedRestock } from '../restock/unmarked-restock';
+import { squareLayers } from '../stock/square-layers';
 import { announceStockMovements, moveStock, squareMoved } from '../stock/stock-movements';
 import { heldByOthers } from './claims';
 
@@ -111,18 +112,34 @@ function goodsReader(core: CoreContext, tenantConfig: TenantConfig) {
   const known = new Map<string, GoodsAtLocation>();
   return async (product: ProductReadModel, locationId: string) => {
     const key = commitmentKey(product.productId, locationId);
-    const position = [product.tenantId, product.productId, locationId] as const;
-    const goods =
-      known.get(key) ??
-      goodsAtLocation(
-        await core.readModelStore.listStockBalancesByProductLocation(...position),
-        await core.readModelStore.listInventoryLayersByProductLocation(...position, null, null, true),
-        product,
-        tenantConfig,
-      );
+    const goods = known.get(key) ?? (await readGoods(core, tenantConfig, product, locationId));
     known.set(key, goods);
     return goods;
   };
+}
+
+async function readGoods(
+  core: CoreContext,
+  tenantConfig: TenantConfig,
+  product: ProductReadModel,
+  locationId: string,
+): Promise<GoodsAtLocation> {
+  const store = core.readModelStore;
+  const position = [product.tenantId, product.productId, locationId] as const;
+  const balances = await store.listStockBalancesByProductLocation(...position);
+  const read = async () =>
+    goodsAtLocation(
+      balances,
+      await store.listInventoryLayersByProductLocation(...position, null, null, true),
+      product,
+      tenantConfig,
+    );
+  const goods = await read();
+  const held = roundQuantity(goods.layers.reduce((sum, layer) => sum + layer.found, 0));
+  if (held >= goods.balance || product.trackingMode === 'serial') return goods;
+  // Earlier versions left layers that hold less than there is.
+  for (const balance of balances) await squareLayers(store, balance, balance.quantity);
+  return read();
 }
 
 /** Of the shop's own goods at these places, the ones that are sold out among them. */
