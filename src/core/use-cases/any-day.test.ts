@@ -38,7 +38,7 @@ interface Step {
 }
 const STEPS = [
   ...(['cash', 'card', 'credit', 'mixed', 'voucher', 'quotation', 'held'] as const),
-  ...(['layaway', 'rest', 'collect', 'return', 'correct', 'void'] as const),
+  ...(['layaway', 'rest', 'collect', 'return', 'correct', 'void', 'shift'] as const),
 ];
 const fraction = fc.integer({ min: 0, max: 999 }).map((thousandths) => thousandths / 1000);
 const step: fc.Arbitrary<Step> = fc.record({
@@ -92,6 +92,10 @@ class Day {
   cash = 1e6;
   /** Paid with credit from earlier returns, which the day's sales don't count as taken. */
   byVoucher = new Map<string, number>();
+  /** Money of voided sales that closed shifts had taken, and what those shifts' figures still count of them. */
+  toHandBack = 0;
+  stillCounted = 0;
+  sessionId = '';
   private readonly supervisor;
 
   constructor(
@@ -216,7 +220,8 @@ class Day {
   private async correct(step: Step) {
     const { pick, share, customer } = step;
     const sale = await this.choose(pick, ({ status, payments }) => {
-      return status === 'paid' && !payments.some(({ methodCode }) => methodCode === 'credit');
+      if (payments.some(({ methodCode }) => methodCode === 'credit')) return false;
+      return status === 'paid' && payments.every(({ sessionId }) => sessionId === this.sessionId);
     });
     const [line] = sale?.items ?? [];
     if (!sale || !line || !(await this.untouched(sale))) return;
@@ -239,8 +244,20 @@ class Day {
     if (toPay > 0 || customer) this.cash += toPay;
   }
 
+  /** Counts the drawer to the cent, and opens the next shift with what lies in it. */
+  async changeShift() {
+    const cashier = this.shop.as('cashier');
+    const countedAmount = roundMoney(this.cash);
+    if (this.sessionId) {
+      const closed = await closeCashSession(this.shop, { ...cashier, sessionId: this.sessionId, countedAmount });
+      expect(closed.difference).toBe(0);
+    }
+    ({ sessionId: this.sessionId } = await openCashSession(this.shop, { ...cashier, openingAmount: countedAmount }));
+  }
+
   async act(step: Step) {
     const { what, pick } = step;
+    if (what === 'shift') return this.changeShift();
     if (what === 'return') return this.giveBack(step);
     if (what === 'correct') return this.correct(step);
     if (what === 'collect') {
@@ -253,15 +270,24 @@ class Day {
     }
     if (what === 'rest') {
       const sale = await this.choose(pick, ({ status }) => status === 'open');
-      if (sale)
-        await this.pay(sale.saleId, { methodCode: 'cash', amount: roundMoney(sale.totals.total - paidSoFar(sale)) });
+      if (!sale) return;
+      const left = roundMoney(sale.totals.total - paidSoFar(sale));
+      const amount = step.share < 0.5 ? Math.max(0.01, roundMoney(left * step.share)) : left;
+      await this.pay(sale.saleId, { methodCode: 'cash', amount });
       return;
     }
     if (what === 'void') {
       const sale = await this.choose(pick, ({ status }) => status !== 'voided');
       if (!sale || !(await this.untouched(sale))) return;
       await voidSale(this.shop, { ...this.supervisor, saleId: sale.saleId, reason: 'Se equivocó' });
-      this.cash -= paidBy('cash', sale.payments);
+      // What a closed shift took stays in its count; the supervisor hands it back as money taken out.
+      const ofShift = sale.payments.filter((payment) => payment.sessionId === this.sessionId);
+      this.cash -= paidBy('cash', ofShift);
+      const before = sale.payments.filter((payment) => !ofShift.includes(payment));
+      const noMoney = paidBy('credit', before) + paidBy(STORE_CREDIT_METHOD, before);
+      this.toHandBack += paidSoFar({ payments: before }) - noMoney;
+      if (before.length > 0)
+        this.stillCounted += paidSoFar({ payments: before }) - (this.byVoucher.get(sale.saleId) ?? 0);
       this.byVoucher.delete(sale.saleId);
       return;
     }
@@ -279,12 +305,14 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
       const { shop, customerId } = await openShop(withIgv);
       const day = new Day(shop, customerId);
       const supervisor = shop.as('supervisor');
-      const { sessionId, openedAt } = await openCashSession(shop, { ...shop.as('cashier'), openingAmount: day.cash });
+      const openedAt = shop.clock.nowISO();
+      await day.changeShift();
       for (const each of steps) await day.act(each);
 
       const [overview] = await listOpenCashSessionsOverview(shop, supervisor);
-      const breakdown = overview?.breakdown ?? [];
-      expect(expectedCash(breakdown)).toBe(roundMoney(day.cash));
+      expect(expectedCash(overview?.breakdown ?? [])).toBe(roundMoney(day.cash));
+      const closedShifts = await shop.readModelStore.listClosedCashSessions('shop');
+      const breakdown = [overview, ...closedShifts].flatMap((shift) => shift?.breakdown ?? []);
 
       const sales = await day.sales();
       const returns = await shop.readModelStore.listSaleReturns('shop');
@@ -300,7 +328,7 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
           .filter(({ kind }) => kind !== 'credit')
           .map(({ salesTotal, collectionsTotal, movementsTotal }) => salesTotal + collectionsTotal + movementsTotal),
       );
-      expect(taken).toBe(roundMoney(kept + advances - debt + owed));
+      expect(taken).toBe(roundMoney(kept + advances - debt + owed + day.toHandBack));
 
       for (const { items, totals, status, payments } of sales) {
         expect(sumMoney(items.map(({ lineTotal }) => lineTotal))).toBe(totals.total);
@@ -322,15 +350,18 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
       expect(summary.revenueGross).toBe(kept);
       // Nobody has reversed the documents of voided sales yet.
       const voided = sales.filter(({ status }) => status === 'voided');
-      const { neto } = await getComprobantesReport(shop, 'shop', { from: openedAt });
+      const { neto, filas } = await getComprobantesReport(shop, 'shop', { from: openedAt });
+      for (const { saleId, totals } of sales.filter(({ status }) => status === 'paid')) {
+        const own = filas.filter((row) => row.saleId === saleId && row.tipo === 'boleta');
+        expect(sumMoney(own.map(({ igv }) => igv))).toBe(totals.taxTotal);
+      }
       expect(neto.total).toBe(sumMoney([kept, advances, ...voided.map(paidSoFar)]));
       const ofDay = () => getVentasDelDia(shop, { ...supervisor, from: openedAt, to });
       const today = await ofDay();
-      expect(today.netas).toBe(roundMoney(kept + advances - sumMoney(day.byVoucher.values())));
+      expect(today.netas).toBe(roundMoney(kept + advances + day.stillCounted - sumMoney(day.byVoucher.values())));
 
       // Counted and signed: what is voided tomorrow changes nothing of it.
-      const closed = await closeCashSession(shop, { ...shop.as('cashier'), sessionId, countedAmount: day.cash });
-      expect(closed.difference).toBe(0);
+      await day.changeShift();
       await day.act({ what: 'void', lines: [], customer: false, pick: 0.5, share: 0 });
       expect(await ofDay()).toMatchObject({ total: today.total, netas: today.netas });
     }),

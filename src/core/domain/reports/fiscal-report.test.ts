@@ -42,6 +42,16 @@ it('advances and the final document add up to the sale; a rejected one counts no
   expect(report.noValidos).toEqual({ cantidad: 1, total: 100 });
 });
 
+it('several advances add up to the sale’s IGV too, to the cent', () => {
+  const advances = [advance(33.33, document('1', '2026-01-05')), advance(33.33, document('2', '2026-01-06'))];
+  const totals = { subtotal: 84.75, taxTotal: 15.25, total: 100 };
+  const { neto } = computeComprobantesReport(
+    [sale('a', { totals, advances, fiscal: document('3', '2026-01-09') })],
+    [],
+  );
+  expect(neto).toEqual({ cantidad: 3, base: 84.75, igv: 15.25, total: 100 });
+});
+
 it('a reversed sale cancels out; credit notes lower the net; the rest is told apart', () => {
   const ncReversion = { serie: 'FC01', numero: '1', status: 'accepted' } as const;
   const voided = { reason: '', by: '', at: '2026-01-07T00:00:00.000Z' };

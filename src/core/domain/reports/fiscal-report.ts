@@ -41,14 +41,19 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
   const { saleId, status, createdAt, totals, fiscal, documentNumber: numeroInterno, advances = [] } = sale;
   const common = { ...customerOf(sale), saleId };
   const rows: ComprobanteRow[] = [];
-  let invoicedBefore = 0;
+  /** What the sale's own document says: all that its advances didn't, so that together they are the sale. */
+  const rest = { total: totals.total, igv: totals.taxTotal };
   for (const { fiscal: document, at, amount, documentNumber } of advances) {
     if (!document) continue;
-    if (counts(document)) invoicedBefore += amount;
+    const share = shareOf(totals, amount);
+    if (counts(document)) {
+      rest.total = roundMoney(rest.total - share.total);
+      rest.igv = roundMoney(rest.igv - share.igv);
+    }
     rows.push({
       ...common,
       ...documentFields(document),
-      ...shareOf(totals, amount),
+      ...share,
       fecha: document.emittedAt ?? at,
       tipo: saleDocumentKind(document),
       numeroInterno: documentNumber,
@@ -64,13 +69,13 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
     const amounts = { base: roundMoney(subtotal), igv: roundMoney(taxTotal), total: roundMoney(total) };
     return [...rows, { ...common, ...amounts, fecha: createdAt, tipo, numero: '', numeroInterno, suma: true }];
   }
-  const rest = shareOf(totals, totals.total - invoicedBefore);
+  const amounts = { ...rest, base: roundMoney(rest.total - rest.igv) };
   const emittedAt = fiscal.emittedAt ?? createdAt;
   const tipo = saleDocumentKind(fiscal);
-  rows.push({ ...common, ...documentFields(fiscal), ...rest, fecha: emittedAt, tipo, numeroInterno });
+  rows.push({ ...common, ...documentFields(fiscal), ...amounts, fecha: emittedAt, tipo, numeroInterno });
   if (fiscal.ncReversion) {
     const reversal = documentFields(fiscal.ncReversion);
-    rows.push({ ...common, ...reversal, ...rest, fecha: sale.voided?.at ?? emittedAt, tipo: 'nota_credito' });
+    rows.push({ ...common, ...reversal, ...amounts, fecha: sale.voided?.at ?? emittedAt, tipo: 'nota_credito' });
   }
   return rows;
 }

@@ -8,6 +8,7 @@ import {
 } from '../../../core/domain/catalogue/presentation-advice';
 import { roundMoney } from '../../../core/domain/rounding';
 import { priceCatalogue } from '../../../core/domain/sales/line-price';
+import { quotedPricesOf } from '../../../core/domain/sales/quoted-prices';
 import { promotion } from '../../../core/testing/promotions';
 import { aProduct } from '../../../core/testing/records';
 import { openTestTill, cart as saleOf } from '../../../core/testing/selling';
@@ -128,6 +129,10 @@ it('shows the total that the sale comes to, for any cart, offers, list and way o
         sale.items.forEach(({ unitPrice, listUnitPrice }, index) => {
           if (!lines[index]?.priceLocked) expect(unitPrice).toBe(listUnitPrice);
         });
+        // Whoever was quoted this sale pays the same when it is carried out.
+        const quoted = { ...terms, quotedPrices: quotedPricesOf(sale.items) };
+        const repeated = sale.items.length > new Set(sale.items.map((own) => own.productId + own.unitCode)).size;
+        if (!repeated) expect(priceSale(quoted, screen.cart).total).toBe(sale.totals.total);
         // On paper, quantity × price less the discount is what was charged.
         for (const sold of sale.items) {
           const { gross, unitPrice, discount } = printedLine(sold);
