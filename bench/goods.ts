@@ -56,13 +56,13 @@ export function goodsOf(number: number, chance: Chance, categoryIds: readonly st
     gtin: `775${code}${number % 10}`,
     name: `${KINDS[kind]} ${MAKERS[maker]} ${SIZES[size]}`,
     categoryId: categoryIds[kind % categoryIds.length],
-    baseUnitCode: 'NIU',
+    baseUnitCode: 'unit',
     salePrice: price,
     standardCost: costOf(price),
     presentations: chance.happens(0.2)
       ? [
           {
-            unitCode: 'BX',
+            unitCode: 'box',
             conversionFactor: 12,
             salePrice: Math.round(price * 110) / 10,
             gtin: `1775${code}${number % 10}`,

@@ -5,6 +5,8 @@ import { createSqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
 import { TENANT_ID, tradeForYears } from './history';
 
 const CACHE = fileURLToPath(new URL('../../.cache/', import.meta.url));
+/** To be raised when another past is built: a shop kept from before is then built anew. */
+const EDITION = 2;
 /** The shop's file in a terminal's data folder. */
 export const fileIn = (dataDir: string) => join(dataDir, 'almacen-local.db');
 /** Alerts look back a month: a shop that stopped selling long ago has none. */
@@ -12,7 +14,7 @@ const KEPT_DAYS = 10;
 
 /** The shop of that size, where 1 is the large one: built at the first call, then kept. */
 async function keptShop(scale: number) {
-  const path = join(CACHE, `shop-${scale}.db`);
+  const path = join(CACHE, `shop-${EDITION}-${scale}.db`);
   if (existsSync(path) && (await daysSinceLastSale(path)) < KEPT_DAYS) return path;
 
   const products = Math.round(50_000 * scale);

@@ -26,7 +26,7 @@ export async function addRarities(core: CoreOperations) {
 
   const phone = await core.createProduct({
     name: 'Teléfono de mesa con identificador de llamadas',
-    baseUnitCode: 'NIU',
+    baseUnitCode: 'unit',
     salePrice: 189.9,
     standardCost: 120,
     trackingMode: 'serial',
@@ -39,7 +39,7 @@ export async function addRarities(core: CoreOperations) {
   });
   const yogurt = await core.createProduct({
     name: 'Yogur griego natural 1 kg',
-    baseUnitCode: 'NIU',
+    baseUnitCode: 'unit',
     salePrice: 14.5,
     standardCost: 9,
     trackingMode: 'lot',
