@@ -16,6 +16,19 @@ export type PicturedScreen = Shown & { name: string; kind: TabKind };
 
 type Documents = { [Kind in TabKind]?: Shown<Kind extends keyof TabData ? TabData[Kind] : never>[] };
 
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+async function writeSpecialPrice(page: Page) {
+  await press(page, 'Precio especial');
+  await press(page, 'Elegir producto');
+  await page.locator('.ppick__row').first().click();
+  await page
+    .getByLabel(/^Precio en promoción por/)
+    .first()
+    .fill('1.5');
+  await page.keyboard.press('Tab');
+}
+
 /** Without such a document the picture shows what the screen says then. */
 const idOf = (found: string | undefined) => found ?? '';
 
@@ -112,7 +125,19 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     'estado-cuenta': [{ data: { customerId } }],
     'proveedor-editor': [{ data: { supplierId } }],
     'estado-cuenta-proveedor': [{ data: { supplierId } }],
-    'promocion-editor': [{ name: 'promocion-nueva' }, { data: { promotionId: idOf(promotions[0]?.promotionId) } }],
+    promociones: [{}, { name: 'promociones-resultado', act: (page) => press(page, 'Resultado') }],
+    'promocion-editor': [
+      { name: 'promocion-nueva' },
+      { data: { promotionId: idOf(promotions[0]?.promotionId) } },
+      { name: 'promocion-especial', act: writeSpecialPrice },
+      {
+        name: 'promocion-categorias',
+        async act(page) {
+          await press(page, 'Categorías');
+          await press(page, 'Elegir categorías');
+        },
+      },
+    ],
     'orden-compra': [{ name: 'orden-nueva' }, { data: { purchaseOrderId: idOf(orders[0]?.purchaseOrderId) } }],
     'recepcion-proveedor': [{}, { name: 'recepcion-editar', data: { editPurchaseId: idOf(receipts[0]?.purchaseId) } }],
     factura: [{ name: 'factura-nueva' }, { data: { invoiceId: idOf(invoices[0]?.invoiceId) } }],

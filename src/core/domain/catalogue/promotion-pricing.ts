@@ -56,12 +56,25 @@ export function buildPromotionContext({
 
 const meetsOrderMinimum = ({ minOrderTotal = 0 }: PromotionReadModel, orderTotal = 0) => orderTotal >= minOrderTotal;
 
+type PromotionBenefitFields = Pick<PromotionReadModel, 'benefit' | 'value' | 'fixedPriceFactor'>;
+
 /** Not rounded yet. */
-function promotionUnitPrice(promotion: PromotionReadModel, referencePrice: number, lineFactor: number) {
+function promotionUnitPrice(promotion: PromotionBenefitFields, referencePrice: number, lineFactor: number) {
   const { benefit, value, fixedPriceFactor = 1 } = promotion;
   if (benefit === 'percent') return referencePrice * (1 - value / 100);
   return value * (lineFactor / (fixedPriceFactor > 0 ? fixedPriceFactor : 1));
 }
+
+/**
+ * What a unit costs under a promotion that applies to it. `unitFactor`: base units in it. Goods sold by the gram cost
+ * fractions of a cent: `finest` is the price that tells how fine the answer must be.
+ */
+export const promotionPriceOf = (
+  promotion: PromotionBenefitFields,
+  price: number,
+  unitFactor = 1,
+  finest: number = price,
+) => roundLikePrice(finest, promotionUnitPrice(promotion, price, unitFactor));
 
 /**
  * The one promotion that prices a line: the highest priority, then the lowest price, then the first given.
@@ -104,7 +117,7 @@ export function applyLivePromotions(
     if (!promotionCovers(promotion, productId, categoryPath, context)) continue;
     if (promotion.minQuantity && baseQuantity < promotion.minQuantity) continue;
     if (promotionUnitsLeft(promotion) <= 0) continue;
-    const price = round(promotionUnitPrice(promotion, reference, lineFactor));
+    const price = promotionPriceOf(promotion, reference, lineFactor, finest);
     if (price <= 0 || price >= basePrice) continue;
     const ahead = best ? (promotion.priority ?? 0) - (best.promotion.priority ?? 0) : 1;
     if (!best || ahead > 0 || (ahead === 0 && price < best.price)) best = { promotion, price };

@@ -154,9 +154,15 @@ const share = <Value>(some: readonly Value[] = [], others: readonly Value[] = []
 const meet = <Value>(some: readonly Value[] = [], others: readonly Value[] = []) =>
   some.length === 0 || others.length === 0 || share(some, others);
 
+/** When, where and for what a promotion runs. */
+type PromotionExtent = Pick<
+  PromotionReadModel,
+  'startsAt' | 'endsAt' | 'weekdays' | 'scope' | 'productIds' | 'categoryIds' | 'locationIds'
+>;
+
 /** The editor's warning; a line gets one promotion only, whatever overlaps. */
 export function overlappingPromotions(
-  candidate: Omit<PromotionReadModel, 'promotionId'> & { promotionId?: string },
+  candidate: PromotionExtent & { promotionId?: string },
   others: readonly PromotionReadModel[],
 ): PromotionReadModel[] {
   const scopesMeet = (other: PromotionReadModel) => {

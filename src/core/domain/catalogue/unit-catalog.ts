@@ -59,6 +59,9 @@ export function unitPhrase(code: string, quantity: number) {
   return Math.abs(quantity - 1) < 1e-9 ? singular : plural(singular);
 }
 
+/** "la caja", "la unidad", "el saco" */
+export const unitArticle = (code: string) => (/(a|dad)$/.test(unitPhrase(code, 1)) ? 'la' : 'el');
+
 function plural(word: string) {
   if (/[aeiouáéíóú]$/.test(word)) return `${word}s`;
   if (word.endsWith('ón')) return `${word.slice(0, -2)}ones`;

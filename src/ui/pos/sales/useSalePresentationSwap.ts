@@ -5,7 +5,7 @@ import {
   type SwapToApply,
   suggestPresentationSwap,
 } from '../../../core/domain/catalogue/presentation-advice';
-import { unitLabel, unitPhrase } from '../../../core/domain/catalogue/unit-catalog';
+import { unitArticle, unitLabel, unitPhrase } from '../../../core/domain/catalogue/unit-catalog';
 import { roundMoney } from '../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../core/types/products';
 import { useCatalogue } from '../../composables/useCatalogue';
@@ -59,7 +59,7 @@ function avisoOf(swap: PresentationSwap, money: Money): Aviso {
   const now = `${from} ${verb(fromQuantity)} ${money(amountNow)}.`;
   const common = { kind, price: money(amountSwapped), btn: `Cambiar a ${plain(toQuantity)} ${pack}` };
   if (kind === 'upsell') {
-    const article = unitPhrase(toUnitCode, 1).endsWith('a') ? 'LA' : 'EL';
+    const article = unitArticle(toUnitCode).toUpperCase();
     const missing = missingQuantity === 1 ? 'TE FALTA' : 'TE FALTAN';
     return {
       ...common,

@@ -1,0 +1,126 @@
+import { daysUntilZoned, utcToZonedDay } from '../../../../core/domain/calendar';
+import { isBundlePromotion, promotionUnitsLeft } from '../../../../core/domain/catalogue/promotions';
+import { unitPhrase } from '../../../../core/domain/catalogue/unit-catalog';
+import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { fold } from '../../../../core/domain/text';
+import type { CategoryReadModel } from '../../../../core/types/categories';
+import type { LocationReadModel } from '../../../../core/types/locations';
+import type { ProductReadModel } from '../../../../core/types/products';
+import type { PromotionReadModel } from '../../../../core/types/promotions';
+import { diaMes } from '../../../composables/moments';
+import { asEntered, counted, presentationOf, soles, unitCodeOf } from './sold-units';
+import { daysText } from './week-days';
+
+/** How a promotion stands; it follows from its dates, its switch and what it sold. */
+export type PromotionState = 'paused' | 'scheduled' | 'live' | 'ended' | 'used-up';
+
+export const STATE_LOOK: Readonly<Record<PromotionState, { label: string; chip: string }>> = {
+  paused: { label: 'DE BAJA', chip: 'chip--gray' },
+  scheduled: { label: 'PROGRAMADA', chip: 'chip--soft' },
+  live: { label: 'VIGENTE', chip: 'chip--green' },
+  ended: { label: 'TERMINADA', chip: 'chip--soft' },
+  'used-up': { label: 'AGOTADA', chip: 'chip--amber' },
+};
+
+/** What the list knows besides the promotions. */
+export interface PromotionSurroundings {
+  nowISO: string;
+  timeZone: string;
+  productsById: ReadonlyMap<string, ProductReadModel>;
+  categoriesById: ReadonlyMap<string, CategoryReadModel>;
+  locations: readonly LocationReadModel[];
+}
+
+export interface PromotionRow {
+  promotion: PromotionReadModel;
+  state: PromotionState;
+  hint: string;
+  dates: string;
+  recurrence: string;
+  benefit: string;
+  scope: string;
+  /** Base units that it may sell; a combo sells whole sets, however many. */
+  cap?: number;
+  sold: number;
+  searched: string;
+}
+
+export function stateOf(promotion: PromotionReadModel, nowISO: string): PromotionState {
+  if (!promotion.active) return 'paused';
+  if (nowISO < promotion.startsAt) return 'scheduled';
+  if (nowISO > promotion.endsAt) return 'ended';
+  return !isBundlePromotion(promotion) && promotionUnitsLeft(promotion) <= 0 ? 'used-up' : 'live';
+}
+
+function hintOf(state: PromotionState, { startsAt, endsAt }: PromotionReadModel, around: PromotionSurroundings) {
+  const daysUntil = (instant: string) => daysUntilZoned(instant, around.nowISO, around.timeZone);
+  const told = (days: number, verb: string, more: string) =>
+    days <= 0 ? `${verb} hoy` : days === 1 ? `${verb} mañana` : more;
+  if (state === 'scheduled') return told(daysUntil(startsAt), 'empieza', `empieza en ${daysUntil(startsAt)} días`);
+  if (state === 'live') return told(daysUntil(endsAt), 'termina', `quedan ${daysUntil(endsAt)} días`);
+  if (state === 'ended') return 'se le pasó la fecha';
+  return state === 'used-up' ? 'vendió su tope' : '';
+}
+
+function benefitOf(promotion: PromotionReadModel, { productsById }: PromotionSurroundings) {
+  const { benefit, value, fixedPriceFactor = 1, productIds, bundleItems = [], minOrderTotal, minQuantity } = promotion;
+  if (benefit === 'bundle_price') {
+    const items = bundleItems.map(({ productId, quantity: baseQuantity }) => {
+      const product = productsById.get(productId);
+      const { quantity, unitFactor } = asEntered(product, baseQuantity);
+      return `${counted(quantity, unitCodeOf(product, unitFactor))} de ${product?.name ?? '?'}`;
+    });
+    return `${soles(value)} · ${items.join(' + ')}`;
+  }
+  const condition = minOrderTotal ? ` · compra +S/ ${minOrderTotal}` : minQuantity ? ` · desde ${minQuantity}` : '';
+  if (benefit === 'percent') return `−${value} %${condition}`;
+  const unit = presentationOf(productsById.get(productIds[0] ?? ''), fixedPriceFactor);
+  return `${soles(value)}${unit ? ` por ${unitPhrase(unit.unitCode, 1)}` : ''}${condition}`;
+}
+
+function listed(names: readonly string[]) {
+  const [first = '—', second] = names;
+  if (names.length <= 1) return first;
+  return names.length === 2 ? `${first} y ${second}` : `${first} y ${names.length - 1} más`;
+}
+
+function scopeOf(promotion: PromotionReadModel, { productsById, categoriesById, locations }: PromotionSurroundings) {
+  const { scope, categoryIds, productIds, locationIds } = promotion;
+  const what = {
+    all: () => 'Todo el catálogo',
+    category: () => listed(categoryIds.map((id) => categoriesById.get(id)?.name ?? id)),
+    products: () => listed(productIds.map((id) => productsById.get(id)?.name ?? id)),
+  }[scope]();
+  if (locationIds.length === 0) return what;
+  return `${what} · ${locationIds.map((id) => etiquetaAlmacenPorId(locations, id) ?? id).join(', ')}`;
+}
+
+/** "10/08 → 17/08", in the shop's days. */
+export const datesText = ({ startsAt, endsAt }: PromotionReadModel, timeZone: string) =>
+  `${diaMes(utcToZonedDay(startsAt, timeZone))} → ${diaMes(utcToZonedDay(endsAt, timeZone))}`;
+
+export function promotionRow(promotion: PromotionReadModel, around: PromotionSurroundings): PromotionRow {
+  const { name, weekdays, startTime, endTime, maxUnits, unitsUsed = 0 } = promotion;
+  const state = stateOf(promotion, around.nowISO);
+  const scope = scopeOf(promotion, around);
+  return {
+    promotion,
+    state,
+    hint: hintOf(state, promotion, around),
+    dates: datesText(promotion, around.timeZone),
+    recurrence: `${daysText(weekdays)}${startTime && endTime ? ` · ${startTime}–${endTime}` : ''}`,
+    benefit: benefitOf(promotion, around),
+    scope,
+    cap: isBundlePromotion(promotion) ? undefined : Math.round(maxUnits ?? 0) || undefined,
+    sold: Math.round(unitsUsed),
+    searched: fold(`${name} ${scope}`),
+  };
+}
+
+/** Without `all`, only what runs or is about to. */
+export function filterPromotions(rows: readonly PromotionRow[], all: boolean, search: string) {
+  const term = fold(search);
+  return rows.filter(
+    ({ state, searched }) => (all || state === 'live' || state === 'scheduled') && searched.includes(term),
+  );
+}

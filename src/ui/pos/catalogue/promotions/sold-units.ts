@@ -1,0 +1,35 @@
+import { formatoPrecio } from '../../../../core/domain/catalogue/product-model';
+import { unitArticle, unitPhrase } from '../../../../core/domain/catalogue/unit-catalog';
+import { roundQuantity } from '../../../../core/domain/rounding';
+import type { ProductReadModel } from '../../../../core/types/products';
+
+/*
+ * The core counts in base units; whoever runs the shop thinks in the boxes and six-packs that they sell.
+ */
+
+export const soles = (amount: number) => `S/ ${formatoPrecio(amount)}`;
+
+/** "3 cajas" */
+export const counted = (quantity: number, unitCode: string) => `${quantity} ${unitPhrase(unitCode, quantity)}`;
+
+/** "la caja", "el six-pack" */
+export const theUnit = (unitCode: string) => `${unitArticle(unitCode)} ${unitPhrase(unitCode, 1)}`;
+
+export const basePriceOf = ({ presentations: [base] }: ProductReadModel) => base.salePrice;
+
+export const presentationOf = (product: ProductReadModel | undefined, factor: number) =>
+  product?.presentations.find(({ conversionFactor }) => conversionFactor === factor);
+
+/** In the words of a sentence; a product that is no longer sold has none to offer. */
+export const unitCodeOf = (product: ProductReadModel | undefined, factor: number) =>
+  presentationOf(product, factor)?.unitCode ?? product?.baseUnitCode ?? 'unit';
+
+/** Base units as they were entered: twelve bottles of what comes by the six are two six-packs. */
+export function asEntered(product: ProductReadModel | undefined, baseQuantity: number) {
+  const factors = product?.presentations.map(({ conversionFactor }) => conversionFactor) ?? [];
+  const factor =
+    factors
+      .sort((one, other) => other - one)
+      .find((each) => each > 0 && Number.isInteger(roundQuantity(baseQuantity / each))) ?? 1;
+  return { quantity: roundQuantity(baseQuantity / factor), unitFactor: factor };
+}

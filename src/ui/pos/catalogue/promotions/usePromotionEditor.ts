@@ -1,0 +1,166 @@
+import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
+import { DEFAULT_TIME_ZONE } from '../../../../core/domain/calendar';
+import { overlappingPromotions } from '../../../../core/domain/catalogue/promotions';
+import type { LocationReadModel } from '../../../../core/types/locations';
+import type { PriceListReadModel } from '../../../../core/types/price-lists';
+import type { ProductReadModel } from '../../../../core/types/products';
+import type { PromotionFields, PromotionReadModel } from '../../../../core/types/promotions';
+import { changedFields } from '../../../composables/changed-fields';
+import { useAction } from '../../../composables/useAction';
+import { useCatalogue } from '../../../composables/useCatalogue';
+import { confirmar } from '../../../composables/usePrompt';
+import { useReload } from '../../../composables/useReload';
+import { usePos } from '../../../stores/pos-store';
+import { productsInCategories } from './category-reach';
+import { comboRows, withProduct } from './combo';
+import {
+  asKind,
+  draftOf,
+  fieldsOf,
+  kindOf,
+  newPromotion,
+  type PromoKind,
+  type PromotionDraft,
+} from './promotion-draft';
+import { automaticName, missingText, type PromotionScene } from './promotion-words';
+import { presentationOf } from './sold-units';
+import { unitRows } from './special-price';
+
+/** The form of one promotion, of a new one, or of a copy. It is filled once and then belongs to whoever types in it. */
+export function usePromotionEditor({ promotionId, cloneFrom }: { promotionId?: string; cloneFrom?: string }) {
+  const pos = usePos();
+  const { products, productsById, categories, categoriesById, ...catalogue } = useCatalogue();
+
+  const timeZone = ref(DEFAULT_TIME_ZONE);
+  const promotions = shallowRef<PromotionReadModel[]>([]);
+  const locations = shallowRef<LocationReadModel[]>([]);
+  const priceLists = shallowRef<PriceListReadModel[]>([]);
+  const draft = reactive<PromotionDraft>({
+    ...newPromotion(new Date().toISOString(), DEFAULT_TIME_ZONE),
+    from: '',
+    to: '',
+  });
+  const someDays = ref(false);
+  /** Sold under the cap so far; counted by sales, never edited. */
+  const unitsUsed = ref(0);
+  /** What is stored, as the untouched form would send it. */
+  let before: Required<PromotionFields> | undefined;
+
+  const { error: loadError } = useReload(
+    async () => {
+      const [known, config, ...lists] = await Promise.all([
+        pos.listPromotions(true),
+        pos.getTenantConfig().catch(() => null),
+        pos.listLocations(false),
+        pos.listPriceLists(false).catch((): PriceListReadModel[] => []),
+        catalogue.reload(),
+      ]);
+      if (!catalogue.ready.value) throw new Error(catalogue.error.value);
+      promotions.value = known;
+      [locations.value, priceLists.value] = lists;
+      timeZone.value = config?.timeZone || DEFAULT_TIME_ZONE;
+      const now = new Date().toISOString();
+      const stored = known.find((promotion) => promotion.promotionId === (promotionId ?? cloneFrom));
+      Object.assign(
+        draft,
+        stored ? draftOf(stored, productsById.value, now, timeZone.value) : newPromotion(now, timeZone.value),
+      );
+      someDays.value = draft.weekdays.length > 0;
+      if (!promotionId || !stored) return;
+      unitsUsed.value = stored.unitsUsed ?? 0;
+      before = fields();
+    },
+    { areas: [] },
+  );
+
+  const kind = computed(() => kindOf(draft));
+  const reached = computed((): readonly ProductReadModel[] => {
+    if (kind.value === 'bundle') return [];
+    if (draft.scope === 'all') return products.value;
+    if (draft.scope === 'category')
+      return productsInCategories(products.value, draft.categoryIds, categoriesById.value);
+    return draft.productIds.flatMap((id) => productsById.value.get(id) ?? []);
+  });
+  const product = computed(() => {
+    const [only, ...others] = draft.scope === 'products' && kind.value !== 'bundle' ? draft.productIds : [];
+    return only && others.length === 0 ? productsById.value.get(only) : undefined;
+  });
+  const scene = computed(
+    (): PromotionScene => ({
+      draft,
+      product: product.value,
+      rows: kind.value === 'product' && product.value ? unitRows(draft, product.value) : [],
+      combo: comboRows(draft.bundleItems, productsById.value),
+      reached: reached.value,
+    }),
+  );
+  const missing = computed(() => missingText(scene.value));
+  const fields = () => fieldsOf(draft, automaticName(scene.value), timeZone.value);
+
+  /** Sales at this price are on record: another price is another promotion. */
+  const lockReason = computed(() =>
+    promotionId && unitsUsed.value > 0
+      ? `Ya se vendieron ${Math.round(unitsUsed.value)} unidades con este precio. Cambiarlo dejaría el registro afirmando algo que nunca cobró; para bajarlo más, duplica la promoción.`
+      : '',
+  );
+
+  function chooseKind(chosen: PromoKind) {
+    if (chosen !== kind.value) Object.assign(draft, asKind(chosen));
+  }
+
+  /** From the picker: the product of a special price, one more of a discount, or one more in the combo. */
+  function pick(productId: string) {
+    if (kind.value === 'bundle') draft.bundleItems = withProduct(draft.bundleItems, productId);
+    else if (kind.value === 'group') draft.productIds = [...new Set([...draft.productIds, productId])];
+    else {
+      draft.productIds = [productId];
+      // The other product may not come in the unit for which the price was written.
+      if (!presentationOf(productsById.value.get(productId), draft.unitFactor)) draft.unitFactor = 1;
+    }
+  }
+
+  const notice = ref('');
+  watch(draft, () => {
+    notice.value = '';
+  });
+
+  const { busy: saving, error, run } = useAction();
+
+  /** Of several promotions on one product the customer gets the best; whoever writes one more should know. */
+  async function mayOverlap(candidate: Required<PromotionFields>) {
+    const others = overlappingPromotions({ ...candidate, promotionId }, promotions.value);
+    if (others.length === 0) return true;
+    const names = others.map(({ name }) => name).join(', ');
+    return confirmar({
+      title: 'Se pisa con otra promoción',
+      message: `Se pisa con: ${names}. Se aplicará la que deje el precio más bajo (o la de mayor prioridad).`,
+      confirmLabel: 'Guardar igual',
+    });
+  }
+
+  /** Tells what came of it; nothing when it wasn't saved. */
+  const save = () => {
+    notice.value = '';
+    return run(async () => {
+      const now = fields();
+      if (!(await mayOverlap(now))) return undefined;
+      if (!promotionId) {
+        await pos.createPromotion(now);
+        return 'created' as const;
+      }
+      await pos.updatePromotion({ promotionId, ...(before ? changedFields(before, now) : now) });
+      before = now;
+      notice.value = 'Cambios guardados.';
+      return 'updated' as const;
+    });
+  };
+
+  return proxyRefs({
+    ...{ draft, someDays, unitsUsed, kind, scene, missing, lockReason },
+    ...{ products, productsById, categories, categoriesById, locations, priceLists },
+    ...{ chooseKind, pick, save, saving, notice },
+    error: computed(() => error.value || loadError.value),
+  });
+}
+
+export type PromotionEditor = ReturnType<typeof usePromotionEditor>;
