@@ -3,11 +3,14 @@ import { fold } from '../text';
 
 type Labelled = Pick<LocationReadModel, 'name' | 'code'>;
 
+/** Goods on their way and damaged ones lie in places of the program's own, whose codes are nothing to read. */
+const isReadable = (code: string) => !!code && !code.startsWith('__');
+
 /** "Tienda · T1"; the name alone when the code says the same. */
 export function etiquetaAlmacen(_locations: unknown, location: Labelled | null | undefined) {
   if (!location) return undefined;
   const { code, name } = location;
-  return code && fold(code) !== fold(name) ? `${name} · ${code}` : name;
+  return isReadable(code) && fold(code) !== fold(name) ? `${name} · ${code}` : name;
 }
 
 export const etiquetaAlmacenPorId = (
