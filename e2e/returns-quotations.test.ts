@@ -82,8 +82,8 @@ test('a customer brings part of a sale back: goods, money and paper agree', asyn
   await press('Imprimir');
   await vi.waitFor(() => expect(asked.join()).toContain('NOTA DE CRÉDITO INTERNA'));
   const paper = asked.find((sent) => sent.includes('NOTA DE CRÉDITO INTERNA'));
-  // Of 42.37 + 7.63 each bag carries a fourth: 10.59 + 1.91.
-  expect(paper).toMatch(/Venta V-00-000001.*S\/ 25\.00.*S\/ 21\.18.*S\/ 3\.82/s);
+  // Of 42.37 + 7.63 the first two of four bags carry half.
+  expect(paper).toMatch(/Venta V-00-000001.*S\/ 25\.00.*S\/ 21\.19.*S\/ 3\.81/s);
 
   await page.getByText('No se pudo imprimir').waitFor();
   await press('Entendido');

@@ -1,5 +1,6 @@
 import type { PromotionReadModel } from '../../types/promotions';
 import { roundMoney, roundQuantity, wholeTimes } from '../rounding';
+import { formatoPrecio } from './product-model';
 import {
   isBundlePromotion,
   isPromotionLive,
@@ -50,7 +51,7 @@ const unitsInSet = ({ bundleItems = [] }: PromotionReadModel) =>
   bundleItems.reduce((sum, { quantity }) => sum + quantity, 0);
 
 function fixedPriceText({ value, fixedPriceFactor = 1 }: PromotionReadModel, sym: string) {
-  return `${money(sym, value)} ${fixedPriceFactor > 1 ? `cada ${fixedPriceFactor}` : 'c/u'}`;
+  return `${sym} ${formatoPrecio(value)} ${fixedPriceFactor > 1 ? `cada ${fixedPriceFactor}` : 'c/u'}`;
 }
 
 function headline(promotion: PromotionReadModel, { sym, nameOf }: HintSettings) {

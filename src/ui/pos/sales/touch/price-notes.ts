@@ -1,3 +1,4 @@
+import { formatoPrecio } from '../../../../core/domain/catalogue/product-model';
 import type { PromotionResult } from '../../../../core/domain/catalogue/promotion-pricing';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
 import { roundMoney } from '../../../../core/domain/rounding';
@@ -21,6 +22,6 @@ export function promotionNote({ promotionId, cappedUnits }: PromotionResult, cur
   if (!promotionId) return '';
   if (!cappedUnits) return 'en promoción';
   const { covered, total, promoPrice, fullPrice } = cappedUnits;
-  const part = (units: number, price: number) => `${Math.round(units)} a ${currency} ${price.toFixed(2)}`;
+  const part = (units: number, price: number) => `${Math.round(units)} a ${currency} ${formatoPrecio(price)}`;
   return `${part(covered, promoPrice)} y ${part(total - covered, fullPrice)}`;
 }
