@@ -3,9 +3,9 @@ import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-cre
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sales';
 import type { PaymentMethod } from '../../../../core/types/tenant-config';
+import { looksScanned } from '../../../composables/scanned-code';
 import { useMoney } from '../../../composables/useMoney';
 import { usePos } from '../../../stores/pos-store';
-import { looksScanned } from '../shared/scanned-code';
 import type { CobroProps } from './cobro-props';
 import { amountIn, asOnePayment, cappedNonCash, regulatedCash, withoutChange } from './tender-split';
 

@@ -1,10 +1,10 @@
 import { proxyRefs, ref } from 'vue';
 import { roundQuantity } from '../../../../core/domain/rounding';
+import { numberIn } from '../../../composables/scanned-code';
 import { useCanOverridePrice } from '../../../composables/useWorkerRights';
 import { type Cart, type CartLine, isDevice, lineToJoin } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
 import { addToCart } from '../shared/add-to-cart';
-import { numberIn } from '../shared/scanned-code';
 
 /** The cart as the arrows and the keys + − Supr work it: one line is selected, and what is scanned again joins its line. */
 export function useCartLines(sale: SaleTab) {

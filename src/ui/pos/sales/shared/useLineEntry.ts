@@ -1,11 +1,11 @@
 import { computed, proxyRefs, reactive, shallowRef, toRefs, watch } from 'vue';
 import { roundMoney, roundQuantity, roundTo } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
+import { looksScanned, numberIn, scannedInto, unknownCode } from '../../../composables/scanned-code';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { type CartLine, cartLineOf } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
 import { serialsIn, useSoldBySerial } from './sale-serials';
-import { looksScanned, numberIn, scannedInto, unknownCode } from './scanned-code';
 import { splitSerials, useSerialStock } from './useSerialStock';
 
 /** What each screen says about a quantity that can't be sold. */

@@ -1,10 +1,10 @@
 import { computed, proxyRefs } from 'vue';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
 import type { ProductReadModel } from '../../../../core/types/products';
+import { numberIn } from '../../../composables/scanned-code';
 import { useMoney } from '../../../composables/useMoney';
 import type { SaleTab } from '../sale-tab';
 import { addToCart } from '../shared/add-to-cart';
-import { numberIn } from '../shared/scanned-code';
 import { discountNote, type NumberField, type QuantityWords, useLineEntry } from '../shared/useLineEntry';
 import { promotionNote, volumeNote } from './price-notes';
 

@@ -1,10 +1,11 @@
-import { presentacionDelCodigo } from '../../../../core/domain/catalogue/product-model';
-import { type ProductIndex, productByCode } from '../../../../core/domain/catalogue/product-search';
+import { presentacionDelCodigo } from '../../core/domain/catalogue/product-model';
+import { type ProductIndex, productByCode } from '../../core/domain/catalogue/product-search';
 
 /** Nobody types that many digits on end at a till: a scanner did. */
 export const looksScanned = (text: string) => /\d{8}/.test(text);
 
-const isNumber = (text: string) => /^\d*[.,]?\d*$/.test(text.trim());
+/** Whether the text is a number as people type it, begun or whole. */
+export const isNumber = (text: string) => /^\d*[.,]?\d*$/.test(text.trim());
 
 /** For an input that takes a number: as text, so that the code that a scanner types there instead arrives whole. */
 export const NUMBER_FIELD = { type: 'text', inputmode: 'decimal', autocomplete: 'off', 'data-numpad': '' } as const;

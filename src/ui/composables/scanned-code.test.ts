@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { indexProducts } from '../../../../core/domain/catalogue/product-search';
-import { aProduct } from '../../../../core/testing/records';
+import { indexProducts } from '../../core/domain/catalogue/product-search';
+import { aProduct } from '../../core/testing/records';
 import { looksScanned, numberIn, scannedInto } from './scanned-code';
 
 const index = indexProducts([
