@@ -52,6 +52,17 @@ async function findInMasterCatalogue(page: Page) {
   await page.getByText('Lo conocemos:').waitFor();
 }
 
+async function orderSomething(page: Page) {
+  const box = page.getByLabel('Buscar producto');
+  for (const sku of ['P00060', 'P00061']) {
+    await box.fill(sku);
+    await box.press('Enter');
+    await page.getByLabel('Cantidad', { exact: true }).press('Enter');
+  }
+  await box.fill('P00062');
+  await box.press('Enter');
+}
+
 /** Every kind of tab, with a document of the company where it needs one; add a row for a dialog or a second view. */
 export async function screensToPicture(core: CoreOperations): Promise<PicturedScreen[]> {
   const { products } = await core.listCatalogue();
@@ -79,6 +90,8 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
   const waiting = idOf(sales.find(({ deliverySiteIds }) => deliverySiteIds?.length)?.saleId);
   const customerId = idOf(customers[0]?.customerId);
   const supplierId = idOf(suppliers[0]?.supplierId);
+
+  const partlyHere = orders.find(({ received, status }) => received === 'partial' && status !== 'cancelled');
 
   const documents: Documents = {
     catalogo: [{}, { name: 'catalogo-alta', act: findInMasterCatalogue }],
@@ -138,8 +151,31 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         },
       },
     ],
-    'orden-compra': [{ name: 'orden-nueva' }, { data: { purchaseOrderId: idOf(orders[0]?.purchaseOrderId) } }],
-    'recepcion-proveedor': [{}, { name: 'recepcion-editar', data: { editPurchaseId: idOf(receipts[0]?.purchaseId) } }],
+    'orden-compra': [
+      { name: 'orden-nueva', act: orderSomething },
+      { data: { purchaseOrderId: idOf(partlyHere?.purchaseOrderId) } },
+      {
+        name: 'orden-borrador',
+        data: { purchaseOrderId: idOf(orders.find(({ status }) => status === 'draft')?.purchaseOrderId) },
+        act: (page) => page.getByRole('button', { name: 'Editar' }).click(),
+      },
+    ],
+    'recepcion-proveedor': [
+      { name: 'recepcion-elegir', act: (page) => page.getByLabel('Ver el detalle').first().click() },
+      {
+        name: 'recepcion-orden',
+        data: { purchaseOrderId: idOf(partlyHere?.purchaseOrderId) },
+        act: (page) => page.getByLabel('Buscar producto').fill('3*gallet'),
+      },
+      {
+        name: 'recepcion-borrador',
+        data: { draftPurchaseId: idOf(receipts.find(({ status }) => status === 'draft')?.purchaseId) },
+      },
+      {
+        name: 'recepcion-editar',
+        data: { editPurchaseId: idOf(receipts.find(({ status }) => status === 'incomplete')?.purchaseId) },
+      },
+    ],
     factura: [{ name: 'factura-nueva' }, { data: { invoiceId: idOf(invoices[0]?.invoiceId) } }],
     'costo-nuevo': [{}, { name: 'costo-aplicado', data: { landedCostId: idOf(landedCosts[0]?.landedCostId) } }],
     'devolucion-proveedor-doc': [

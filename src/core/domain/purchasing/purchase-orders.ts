@@ -41,7 +41,7 @@ export function replacePurchaseOrderItemsModel(
   if (order.status !== 'draft') {
     throw new DomainError('Solo un borrador se puede editar: una orden aprobada ya es un compromiso con el proveedor.');
   }
-  return withItems(order, lines.map(orderLine));
+  return withItems(order, lines.map(purchaseOrderLine));
 }
 
 export function addItemToPurchaseOrderModel(
@@ -49,7 +49,7 @@ export function addItemToPurchaseOrderModel(
   line: PurchaseLineInput,
 ): PurchaseOrderReadModel {
   if (order.status !== 'draft') throw new DomainError('Solo se le agregan productos a una orden en borrador.');
-  return withItems(order, [...order.items, orderLine(line)]);
+  return withItems(order, [...order.items, purchaseOrderLine(line)]);
 }
 
 export function approvePurchaseOrderModel(order: PurchaseOrderReadModel, approvedAt: string): PurchaseOrderReadModel {
@@ -201,7 +201,8 @@ export function orderedLineFor(
   return sameSize.find((line) => line.unitCode === unitCode) ?? sameSize[0] ?? lines[0];
 }
 
-function orderLine(line: PurchaseLineInput): PurchaseOrderLine {
+/** The line as an order keeps it; refuses what can't be ordered. */
+export function purchaseOrderLine(line: PurchaseLineInput): PurchaseOrderLine {
   if (!(line.quantity > 0)) throw new DomainError('Order item quantity tiene que ser mayor a cero.');
   if (!(line.unitCost > 0)) throw new DomainError('Order item unit cost tiene que ser mayor a cero.');
   if (!(line.taxRate >= 0)) throw new DomainError('El IGV de una línea no puede ser negativo.');
