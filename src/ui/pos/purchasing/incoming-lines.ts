@@ -1,0 +1,81 @@
+import { pendienteEnUnidadDeCompra } from '../../../core/domain/purchasing/purchase-orders';
+import { roundQuantity } from '../../../core/domain/rounding';
+import type { ProductReadModel } from '../../../core/types/products';
+import type { OrderPending } from '../../../core/types/purchase-orders';
+import type { ReceivedLineInput } from '../../../core/types/purchases';
+import { missingOf, type TrackedGoodsFields, tracesOf, trackedGoodsOf } from './tracked-goods';
+
+/** Goods on their way into the stock, as somebody counts them in. */
+export interface IncomingLine extends TrackedGoodsFields {
+  productId: string;
+  sku: string;
+  name: string;
+  /** In the line's unit. */
+  quantity: number;
+  unitCode: string;
+  baseUnitCode: string;
+  /** Base units per unit. */
+  conversionFactor: number;
+  /** The place that the worker chose; absent: the usual one. */
+  guardarEn?: string;
+}
+
+export type EnteredUnit = Pick<IncomingLine, 'quantity' | 'unitCode' | 'conversionFactor'>;
+
+export const incomingLine = (product: ProductReadModel, entered: EnteredUnit): IncomingLine => ({
+  productId: product.productId,
+  sku: product.sku,
+  name: product.name,
+  baseUnitCode: product.baseUnitCode,
+  quantity: entered.quantity,
+  unitCode: entered.unitCode,
+  conversionFactor: entered.conversionFactor,
+  ...trackedGoodsOf(product),
+});
+
+/** What the line brings in, counted as the stock is. */
+export const unitsOf = ({ quantity, conversionFactor }: EnteredUnit) => roundQuantity(quantity * conversionFactor);
+
+/** What the line still lacks; one without quantity isn't received and lacks nothing. */
+export const missingOfLine = (line: IncomingLine) => (line.quantity > 0 ? missingOf(line, unitsOf(line)) : undefined);
+
+/** What to fill in before the lines can enter the stock; nothing when they can. */
+export function missingText(lines: readonly IncomingLine[]) {
+  const line = lines.find(missingOfLine);
+  if (!line) return '';
+  if (line.tracking === 'serial') return `«${line.name}» necesita sus números de serie.`;
+  return missingOfLine(line) === 'lot'
+    ? `«${line.name}» se rastrea por lote: falta el código.`
+    : `«${line.name}» es perecedero: falta su fecha de vencimiento.`;
+}
+
+/** What an order still expects, in the order's units, with the price agreed: per unit, IGV included. */
+export const linesStillToCome = (pending: OrderPending, productsById: ReadonlyMap<string, ProductReadModel>) =>
+  pending.pendingLines.flatMap((line) => {
+    const product = productsById.get(line.productId);
+    if (!product) return [];
+    const {
+      quantity,
+      conversionFactor,
+      unitCode = product.baseUnitCode,
+      grossUnitCost,
+    } = pendienteEnUnidadDeCompra(line);
+    return [
+      {
+        ...incomingLine(product, { quantity: roundQuantity(quantity), unitCode, conversionFactor }),
+        ordered: roundQuantity(line.ordered / conversionFactor),
+        grossUnitCost,
+      },
+    ];
+  });
+
+/** The line as receptions and purchases are sent. */
+export const receivedLine = (line: IncomingLine, unitCost: number, locationId: string): ReceivedLineInput => ({
+  productId: line.productId,
+  quantity: line.quantity,
+  unitCode: line.unitCode,
+  conversionFactor: line.conversionFactor,
+  unitCost,
+  ...tracesOf(line),
+  locationId: locationId || undefined,
+});

@@ -1,0 +1,168 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { computeOrderPending } from '../../../core/domain/purchasing/purchase-orders';
+import {
+  approvePurchaseOrder,
+  createPurchaseOrder,
+  updatePurchaseOrder,
+} from '../../../core/use-cases/purchasing/purchase-orders';
+import { finalizeDraftReceipt } from '../../../core/use-cases/purchasing/receipts';
+import { openPurchasingWindow } from './testing';
+import { type ReceptionForm, useReceptionForm } from './useReceptionForm';
+
+let refusal = '';
+const { shop, supplier, tabs, push, settle, openScreen, knownProduct } = await openPurchasingWindow(
+  {},
+  {
+    finalizeDraftReceipt(request) {
+      if (refusal) throw new Error(refusal);
+      return finalizeDraftReceipt(shop, { ...shop.as('supervisor'), ...(request as { purchaseId: string }) });
+    },
+  },
+);
+const { readModelStore: store } = shop;
+
+const box = { unitCode: 'BX', conversionFactor: 12, salePrice: 100 };
+const unit = { unitCode: 'NIU', conversionFactor: 1, salePrice: 10 };
+const rice = await knownProduct('arroz', { standardCost: 5, presentations: [unit, box] });
+const milk = await knownProduct('leche', { trackingMode: 'lot', esPerecedero: true });
+const phone = await knownProduct('telefono', {
+  trackingMode: 'serial',
+  presentations: [unit, box],
+});
+
+const stockOf = async (productId: string, locationId: string) =>
+  (await store.getStockBalance('shop', productId, locationId))?.quantity ?? 0;
+const receipts = () => store.listPurchaseHeads('shop');
+
+const openForm = (data: Parameters<typeof useReceptionForm>[0] = {}): Promise<ReceptionForm> =>
+  openScreen('recepcion-proveedor', data, () => useReceptionForm(data));
+
+const units = (quantity: number) => ({ quantity, unitCode: 'NIU', conversionFactor: 1 });
+
+beforeEach(() => {
+  refusal = '';
+});
+
+/** Two boxes and five units of rice at 10.00 a unit, for the warehouse. */
+async function approvedOrder() {
+  const who = shop.as('admin');
+  const { supplierId, name: supplierName } = supplier;
+  const header = { supplierId, supplierName, locationId: 'almacen' };
+  const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, ...header });
+  const line = { productId: 'arroz', sku: 'ARROZ', name: 'arroz', taxRate: 0.18, costIncludesTax: true };
+  await updatePurchaseOrder(shop, {
+    ...{ ...who, purchaseOrderId },
+    items: [
+      { ...line, quantity: 2, unitCost: 120, unitCode: 'BX', conversionFactor: 12 },
+      { ...line, quantity: 5, unitCost: 10, unitCode: 'NIU' },
+    ],
+  });
+  await approvePurchaseOrder(shop, { ...who, purchaseOrderId });
+  return purchaseOrderId;
+}
+
+it('enters the goods once, however often the confirmation is refused', async () => {
+  const before = (await receipts()).length;
+  const form = await openForm();
+  form.add(rice, units(3));
+  form.add(rice, units(1));
+  refusal = 'Sin conexión.';
+  await form.confirm();
+  expect(form.error).toBe('Sin conexión.');
+  expect(form.lines).toMatchObject([{ quantity: 4 }]);
+  // The list's draft leads back here, not to a second form.
+  expect(tabs.tabs[0]?.data).toEqual({ draftPurchaseId: form.draft?.purchaseId });
+
+  refusal = '';
+  await form.confirm();
+  expect(form.done).toBe('received');
+  expect(await receipts()).toHaveLength(before + 1);
+  expect(await stockOf('arroz', 'tienda')).toBe(4);
+  expect(tabs.tabs[0]?.data).toEqual({});
+});
+
+it('says that goods wait for a supervisor where receptions are approved first', async () => {
+  await shop.configure({ receiptApprovalMode: 'gating' });
+  await push({ dataVersion: 1 });
+  const form = await openForm();
+  form.add(rice, units(1));
+  const before = await stockOf('arroz', 'tienda');
+  await form.confirm();
+  expect(form.done).toBe('held');
+  expect(await stockOf('arroz', 'tienda')).toBe(before);
+  await shop.configure({ receiptApprovalMode: 'off' });
+  await push({ dataVersion: 2 });
+});
+
+it('receives an order in its own units, line by line, where it was meant to arrive', async () => {
+  const purchaseOrderId = await approvedOrder();
+  const form = await openForm({ purchaseOrderId });
+  expect(form.lines).toMatchObject([
+    { quantity: 2, ordered: 2, unitCode: 'BX', grossUnitCost: 120 },
+    { quantity: 5, ordered: 5, unitCode: 'NIU', grossUnitCost: 10 },
+  ]);
+  expect(form.isTyped).toBe(false);
+  const before = await stockOf('arroz', 'almacen');
+  await form.confirm();
+  expect(form.error).toBe('');
+  expect((await stockOf('arroz', 'almacen')) - before).toBe(29);
+  const [receipt] = await store.listPurchasesByOrder('shop', purchaseOrderId);
+  expect(receipt?.totals.total).toBe(290);
+});
+
+it('takes a picked order to the place it was meant for, as its own opener does', async () => {
+  const purchaseOrderId = await approvedOrder();
+  const form = await openForm();
+  const order = await store.getPurchaseOrderById(purchaseOrderId);
+  if (!order) throw new Error('No order.');
+  await form.pickOrder({ order, pending: computeOrderPending(order, []) });
+  await settle();
+  await form.saveDraft();
+  expect(form.draft).toMatchObject({ locationId: 'almacen', purchaseOrderId, supplierId: supplier.supplierId });
+});
+
+describe('a draft', () => {
+  it('reopens in the units of the stock, with what was typed', async () => {
+    const form = await openForm();
+    form.supplierId = supplier.supplierId;
+    form.documentNumber = ' T001-8 ';
+    form.add(rice, { quantity: 2, unitCode: 'BX', conversionFactor: 12 });
+    form.add(milk, units(6));
+    await form.saveDraft();
+    const { purchaseId = '' } = form.draft ?? {};
+
+    const again = await openForm({ draftPurchaseId: purchaseId });
+    expect(again.lines).toMatchObject([{ quantity: 24, unitCode: 'NIU' }, { quantity: 6 }]);
+    expect(again).toMatchObject({ supplierId: supplier.supplierId, documentNumber: 'T001-8', isTyped: false });
+    again.supplierId = '';
+    await again.saveDraft();
+    const changed = await store.getPurchaseById(purchaseId);
+    expect([changed?.supplierName, changed?.supplierId]).toEqual(['', undefined]);
+  });
+
+  it('needs no lots yet; the reception does', async () => {
+    const form = await openForm();
+    form.add(milk, units(6));
+    expect([form.canSave, form.canConfirm, form.missing]).toEqual([
+      true,
+      false,
+      '«leche» se rastrea por lote: falta el código.',
+    ]);
+    Object.assign(form.lines[0] ?? {}, { lotCode: 'L-1', expiresAt: '2027-01-31' });
+    expect(form.canConfirm).toBe(true);
+  });
+});
+
+it('asks a serial for every unit, also of goods ordered by the box', async () => {
+  const form = await openForm();
+  form.add(phone, { quantity: 1, unitCode: 'BX', conversionFactor: 12 });
+  const [line] = form.lines;
+  if (!line) throw new Error('No line.');
+  line.serials = 'A1';
+  expect(form.canConfirm).toBe(false);
+  line.serials = Array.from({ length: 12 }, (_, number) => `A${number}`).join(', ');
+  expect(form.canConfirm).toBe(true);
+  await form.confirm();
+  expect(form.error).toBe('');
+  expect(await stockOf('telefono', 'tienda')).toBe(12);
+});

@@ -1,0 +1,123 @@
+import { type App, h } from 'vue';
+import { aProduct } from '../../../core/testing/records';
+import { createTestShop, type TestShopOptions } from '../../../core/testing/shop';
+import type { RoleCode } from '../../../core/types/actor';
+import type { ProductReadModel } from '../../../core/types/products';
+import type { PurchaseOrderFilter } from '../../../core/types/purchase-orders';
+import type { PurchaseFilter } from '../../../core/types/purchases';
+import type { SupplierPricesQuery } from '../../../core/types/supplier-prices';
+import { listCatalogue } from '../../../core/use-cases/catalogue/products';
+import {
+  approvePurchaseOrder,
+  createPurchaseOrder,
+  listPurchaseOrdersDetailed,
+  updatePurchaseOrder,
+} from '../../../core/use-cases/purchasing/purchase-orders';
+import { listPurchasesDetailed } from '../../../core/use-cases/purchasing/purchases';
+import {
+  discardDraftReceipt,
+  finalizeDraftReceipt,
+  saveDraftReceipt,
+} from '../../../core/use-cases/purchasing/receipts';
+import { listSupplierPrices } from '../../../core/use-cases/restock/supplier-prices';
+import { createSupplier } from '../../../core/use-cases/restock/suppliers';
+import { suggestStorageLocations } from '../../../core/use-cases/stock/storage-suggestions';
+import { type Answers, createTestApp, openTestWindow } from '../../stores/testing';
+import type { DataOf } from '../../tabs/tab-data';
+import type { TabKind } from '../../tabs/tab-kinds';
+import { OWN_TAB } from '../../tabs/useOwnTab';
+import { useTabsStore } from '../../tabs/useTabsStore';
+
+/**
+ * A window whose purchasing documents reach the real core over a test shop, with a supplier "Lima". One per test file;
+ * `worker` is signed in.
+ */
+export async function openPurchasingWindow(options?: TestShopOptions, answers?: Answers) {
+  Object.assign(globalThis, {
+    window: new EventTarget(),
+    requestIdleCallback: () => 0,
+    requestAnimationFrame: (draw: () => void) => setTimeout(draw),
+  });
+  const shop = await createTestShop(options);
+  const { readModelStore: store, tenantId } = shop;
+  const worker: { role: RoleCode } = { role: 'supervisor' };
+  const supplier = await createSupplier(shop, { ...shop.as('admin'), code: 'LIMA', name: 'Lima' });
+
+  /** A request of the window, as the host passes it on. */
+  // biome-ignore lint/suspicious/noExplicitAny: a channel carries anything
+  const command = (request: any) => ({
+    ...shop.as(worker.role),
+    terminalSeries: '01',
+    locationId: 'tienda',
+    ...request,
+  });
+
+  const window = await openTestWindow({
+    getTenantConfig: async () => shop.configure({}),
+    listCatalogue: (since) => listCatalogue(shop, tenantId, since as number | undefined),
+    listCategories: () => [],
+    listSuppliers: () => store.listSuppliers(tenantId),
+    listSites: () => store.listSites(tenantId),
+    listLocations: () => store.listLocations(tenantId),
+    getAllowedLocations: () => null,
+    getTerminalLocationId: () => 'tienda',
+    getTerminalSiteId: () => 'tienda',
+    suggestStorageLocations: (request) => suggestStorageLocations(shop, command(request)),
+    listInventoryLayers: () => [],
+    revisarSeries: () => [],
+    listSupplierPrices: (query) => listSupplierPrices(shop, tenantId, query as SupplierPricesQuery),
+    listPurchaseOrdersDetailed: (filter) => listPurchaseOrdersDetailed(shop, tenantId, filter as PurchaseOrderFilter),
+    listPurchasesDetailed: (filter) => listPurchasesDetailed(shop, tenantId, filter as PurchaseFilter),
+    createPurchaseOrder: (request) => createPurchaseOrder(shop, command(request)),
+    updatePurchaseOrder: (request) => updatePurchaseOrder(shop, command(request)),
+    approvePurchaseOrder: (purchaseOrderId) => approvePurchaseOrder(shop, command({ purchaseOrderId })),
+    saveDraftReceipt: (request) => saveDraftReceipt(shop, command(request)),
+    finalizeDraftReceipt: (request) => finalizeDraftReceipt(shop, command(request)),
+    discardDraftReceipt: (request) => discardDraftReceipt(shop, command(request)),
+    ...answers,
+  });
+  await window.push({ isInitialized: true, tenantId, currentRole: worker.role });
+  shop.adapters.areas.changed = () => void window.push({ areaVersions: shop.adapters.areas.versions });
+  const tabs = useTabsStore();
+
+  /** Waits until the window and the core have nothing more to say to each other. */
+  const settle = async () => {
+    for (let turn = 0; turn < 30; turn++) await new Promise((resolve) => setTimeout(resolve));
+  };
+
+  let last: App | undefined;
+
+  /** The logic of a screen in a tab of its own, read and ready; the screen opened before is closed. */
+  async function openScreen<Kind extends TabKind, Screen>(
+    kind: Kind,
+    data: DataOf<Kind> | undefined,
+    use: () => Screen,
+  ): Promise<Screen> {
+    last?.unmount();
+    tabs.reset();
+    const tab = tabs.newDoc(kind, { data });
+    const screens: Screen[] = [];
+    const app = createTestApp({
+      setup() {
+        screens.push(use());
+        return () => h('p');
+      },
+    });
+    last = app as unknown as App;
+    app.provide(OWN_TAB, tab?.id ?? '');
+    app.mount({ parent: null });
+    await settle();
+    const [screen] = screens;
+    if (!screen) throw new Error('The screen did not open.');
+    return screen;
+  }
+
+  /** Goods that the shop knows before its window opens a screen. */
+  async function knownProduct(productId: string, fields?: Partial<ProductReadModel>) {
+    const product = aProduct(productId, fields);
+    await store.saveProduct(product);
+    return product;
+  }
+
+  return { ...window, shop, worker, supplier, tabs, settle, openScreen, knownProduct };
+}

@@ -1,0 +1,44 @@
+import type { ProductReadModel, TrackingMode } from '../../../core/types/products';
+import type { ReceivedGoods } from '../../../core/types/purchases';
+
+/** How the goods of a line are told apart on the shelf, as it is typed. */
+export interface TrackedGoodsFields {
+  tracking: TrackingMode;
+  perishable: boolean;
+  lotCode: string;
+  /** "YYYY-MM-DD" */
+  expiresAt: string;
+  /** Between commas or blanks. */
+  serials: string;
+}
+
+export const trackedGoodsOf = ({
+  trackingMode = 'none',
+  esPerecedero,
+}: Pick<ProductReadModel, 'trackingMode' | 'esPerecedero'>): TrackedGoodsFields => ({
+  tracking: trackingMode,
+  perishable: esPerecedero,
+  lotCode: '',
+  expiresAt: '',
+  serials: '',
+});
+
+export const isTracked = ({ tracking, perishable }: TrackedGoodsFields) => perishable || tracking !== 'none';
+
+export const serialsIn = (text: string) => text.split(/[\s,]+/).filter(Boolean);
+
+/** What a line still lacks before `units` of the stock can be entered. */
+export function missingOf(
+  { tracking, perishable, lotCode, expiresAt, serials }: TrackedGoodsFields,
+  units: number,
+): 'serials' | 'lot' | 'expiry' | undefined {
+  if (tracking === 'serial') return serialsIn(serials).length === units ? undefined : 'serials';
+  if (tracking === 'lot' && !lotCode.trim()) return 'lot';
+  return (tracking === 'lot' || perishable) && !expiresAt ? 'expiry' : undefined;
+}
+
+/** The same, as receptions and purchases are sent. */
+export const tracesOf = ({ tracking, lotCode, expiresAt, serials }: TrackedGoodsFields): ReceivedGoods =>
+  tracking === 'serial'
+    ? { serialNumbers: serialsIn(serials) }
+    : { lotCode: lotCode.trim() || undefined, expiresAt: expiresAt || undefined };

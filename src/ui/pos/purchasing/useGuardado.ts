@@ -1,0 +1,42 @@
+import { computed, type Ref, shallowRef, watch } from 'vue';
+import { etiquetaAlmacen } from '../../../core/domain/stock/location-labels';
+import type { StorageSuggestions } from '../../../core/types/storage-suggestions';
+import { usePos } from '../../stores/pos-store';
+import { locationOfSite, placeOption } from './useLocalDeCompra';
+
+/** Where in the chosen shop each product of a document is kept: at its usual place, unless the worker says otherwise. */
+export function useGuardado(siteId: Readonly<Ref<string>>, productIds: () => readonly string[]) {
+  const pos = usePos();
+  const resultado = shallowRef<StorageSuggestions>();
+  let latest = 0;
+
+  async function ask(site: string, products: readonly string[]) {
+    const turn = ++latest;
+    const locationId = locationOfSite(site);
+    const where = locationId ? { locationId } : { siteId: site };
+    const answer = site
+      ? await pos.suggestStorageLocations({ ...where, productIds: [...products] }).catch(() => undefined)
+      : undefined;
+    // The site or the lines may have changed in the meantime.
+    if (turn === latest) resultado.value = answer;
+  }
+  const request = computed(() => JSON.stringify([siteId.value, ...productIds().toSorted()]));
+  watch(request, () => void ask(siteId.value, productIds()), { immediate: true });
+
+  const places = computed(() => resultado.value?.ubicaciones ?? []);
+  const placeOf = (locationId: string | undefined) => places.value.find((place) => place.locationId === locationId);
+
+  return {
+    resultado,
+    varias: computed(() => places.value.length > 1),
+    opciones: computed(() => places.value.map((place) => placeOption(place.locationId, place))),
+    porDefecto: computed(() => resultado.value?.porDefecto ?? ''),
+    /** A place chosen for another shop gives way to the usual one. */
+    guardarEn(productId: string, chosen?: string) {
+      if (chosen && placeOf(chosen)) return chosen;
+      const usual = resultado.value?.sugerencias.find((suggestion) => suggestion.productId === productId);
+      return usual?.locationId || resultado.value?.porDefecto || '';
+    },
+    nombreDe: (locationId: string) => etiquetaAlmacen(places.value, placeOf(locationId)) ?? '',
+  };
+}

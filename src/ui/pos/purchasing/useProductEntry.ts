@@ -1,0 +1,146 @@
+import { computed, proxyRefs, reactive, ref, shallowRef, toRefs } from 'vue';
+import { presentacionDelCodigo } from '../../../core/domain/catalogue/product-model';
+import { roundQuantity } from '../../../core/domain/rounding';
+import type { ProductReadModel } from '../../../core/types/products';
+import { looksScanned, numberIn, scannedInto, unknownCode } from '../../composables/scanned-code';
+import { useCatalogue } from '../../composables/useCatalogue';
+import { productList, useScanBox } from '../../composables/useScanBox';
+import type { EnteredUnit } from './incoming-lines';
+
+/** A product with its quantity, on its way into a purchase document. */
+export interface EnteredProduct extends EnteredUnit {
+  product: ProductReadModel;
+  /** Per unit, as the field shows it; absent while it is empty. */
+  unitCost?: number;
+  /** Somebody typed it; otherwise it was only proposed. */
+  costTyped: boolean;
+}
+
+/** What a unit is thought to cost, and how the screen knows. */
+export interface ProposedCost {
+  cost: number;
+  source?: string;
+}
+
+interface EntryRules {
+  enterTakes: Parameters<typeof useScanBox>[0]['enterTakes'];
+  /** Makes the entry ask for the cost. Worked out anew with whatever it reads, until somebody types a cost. */
+  proposeCost?: (product: ProductReadModel, conversionFactor: number) => ProposedCost;
+  /** Why this can't be added, or nothing. */
+  problem?: (entered: EnteredProduct) => string;
+  add: (entered: EnteredProduct) => void;
+}
+
+const untouched = { presIndex: 0, quantity: '1', cost: undefined as string | undefined };
+
+/**
+ * Products are scanned or searched, and each waits for its quantity (and, where it is asked, its cost) until Enter. A
+ * worker with a scanner needs no Enter between: the next code adds the product that waits. `ProductEntry` draws it.
+ *
+ * ```ts
+ * const entry = useProductEntry({
+ *   enterTakes: ['code', 'highlighted', 'only'],
+ *   add: ({ product, ...entered }) => lines.value.push(incomingLine(product, entered)),
+ * });
+ * ```
+ */
+export function useProductEntry(rules: EntryRules) {
+  const { index, ready } = useCatalogue();
+  const product = shallowRef<ProductReadModel>();
+  const typed = reactive({ ...untouched });
+  const error = ref('');
+  /** What the fields said before the scanner got hold of one. */
+  let settled = { ...typed };
+  const settle = () => {
+    settled = { ...typed };
+  };
+
+  const presentation = computed(() => {
+    const { value: chosen } = product;
+    // Units with serials are counted one by one.
+    return chosen && (chosen.trackingMode === 'serial' ? undefined : chosen.presentations[typed.presIndex]);
+  });
+  const conversionFactor = computed(() => presentation.value?.conversionFactor ?? 1);
+  const quantity = computed(() => numberIn(typed.quantity));
+  const proposal = computed(() => product.value && rules.proposeCost?.(product.value, conversionFactor.value));
+  const costText = computed({
+    get: () => typed.cost ?? (proposal.value?.cost ? String(roundQuantity(proposal.value.cost)) : ''),
+    set: (text) => {
+      typed.cost = text;
+    },
+  });
+
+  function open(chosen: ProductReadModel, many = 1, presIndex = 0) {
+    product.value = chosen;
+    Object.assign(typed, untouched, { quantity: String(many), presIndex: Math.max(0, presIndex) });
+    error.value = '';
+    settle();
+  }
+
+  function problemOf(entered: EnteredProduct) {
+    const scanned = [typed.quantity, typed.cost ?? ''].find(looksScanned);
+    if (scanned) return unknownCode(scanned);
+    return entered.quantity > 0 ? rules.problem?.(entered) : 'La cantidad debe ser mayor a cero.';
+  }
+
+  /** True as well when nothing waits. */
+  function confirm() {
+    const { value: chosen } = product;
+    if (!chosen) return true;
+    const cost = costText.value.trim();
+    const entered: EnteredProduct = {
+      product: chosen,
+      quantity: quantity.value,
+      unitCode: presentation.value?.unitCode ?? chosen.baseUnitCode,
+      conversionFactor: conversionFactor.value,
+      unitCost: cost ? roundQuantity(numberIn(cost)) : undefined,
+      costTyped: typed.cost !== undefined,
+    };
+    error.value = problemOf(entered) ?? '';
+    if (error.value) return false;
+    product.value = undefined;
+    rules.add(entered);
+    return true;
+  }
+
+  /** Whoever takes the next product is done with the one that waits. */
+  function goOnTo(next: ProductReadModel, presIndex = 0) {
+    if (confirm()) open(next, 1, presIndex);
+  }
+
+  const box = useScanBox({
+    list: productList(index),
+    enterTakes: rules.enterTakes,
+    take: (found, { quantity: many, term }) => open(found, many, presentacionDelCodigo(found, term)),
+  });
+
+  return proxyRefs({
+    ...toRefs(typed),
+    ...{ box, ready, product, presentation, conversionFactor, proposal, costText, error },
+    asksCost: rules.proposeCost !== undefined,
+    /** What the waiting quantity comes to in the stock. */
+    units: computed(() => roundQuantity(quantity.value * conversionFactor.value)),
+    settle,
+    open,
+    confirm,
+    goOnTo,
+    /** Enter in a field, where the next product may have been scanned: the field then says again what it said. */
+    enter(field: 'quantity' | 'cost') {
+      const scan = scannedInto(index.value, typed[field]?.trim() ?? '');
+      if (!scan) return confirm();
+      Object.assign(typed, settled, scan.typedBefore && { [field]: scan.typedBefore });
+      goOnTo(scan.product, scan.presIndex);
+      return true;
+    },
+    step(by: 1 | -1) {
+      typed.quantity = String(Math.max(0, roundQuantity(quantity.value + by)));
+      settle();
+    },
+    cancel() {
+      product.value = undefined;
+      error.value = '';
+    },
+  });
+}
+
+export type ProductEntry = ReturnType<typeof useProductEntry>;

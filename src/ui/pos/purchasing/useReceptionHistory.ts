@@ -1,0 +1,97 @@
+import { computed, proxyRefs, reactive, shallowRef, watch } from 'vue';
+import { filterProducts, indexProducts } from '../../../core/domain/catalogue/product-search';
+import { etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels';
+import { fold } from '../../../core/domain/text';
+import type { LocationReadModel } from '../../../core/types/locations';
+import type { PurchaseListRow } from '../../../core/types/purchases';
+import type { TransferReadModel } from '../../../core/types/transfers';
+import { useAlmacenesPermitidos } from '../../composables/useAlmacenesPermitidos';
+import { useCatalogue } from '../../composables/useCatalogue';
+import { useOperatorName } from '../../composables/useOperatorName';
+import { useReload } from '../../composables/useReload';
+import { usePos } from '../../stores/pos-store';
+import { type ReceptionHistoryRow, receptionHistory } from './reception-history';
+
+/** While somebody types on, nobody asks the core. */
+const PAUSE_MS = 250;
+/** A single letter is in nearly every product. */
+const MIN_LETTERS = 2;
+
+/** The receptions that brought a product whose name or code contains the text. */
+function useReceiptsWith(search: () => string) {
+  const pos = usePos();
+  const { index, allProducts } = useCatalogue();
+  const retired = computed(() => indexProducts(allProducts.value.filter(({ active }) => !active)));
+  const found = shallowRef<ReadonlySet<string>>(new Set());
+
+  watch(search, (text, _, onCleanup) => {
+    let isLatest = true;
+    async function ask() {
+      const productIds = [index.value, retired.value].flatMap((list) =>
+        filterProducts(list, text).map(({ productId }) => productId),
+      );
+      const receipts = productIds.length > 0 ? await pos.listPurchases({ productIds }).catch(() => []) : [];
+      if (isLatest) found.value = new Set(receipts.map(({ purchaseId }) => purchaseId));
+    }
+    found.value = new Set();
+    const timer = text.length >= MIN_LETTERS ? setTimeout(ask, PAUSE_MS) : undefined;
+    onCleanup(() => {
+      isLatest = false;
+      clearTimeout(timer);
+    });
+  });
+  return found;
+}
+
+/** What came in at the warehouses that the worker may see. */
+export function useReceptionHistory() {
+  const pos = usePos();
+  const { operaEn } = useAlmacenesPermitidos();
+  const operatorOf = useOperatorName();
+
+  const receipts = shallowRef<readonly PurchaseListRow[]>([]);
+  const transfers = shallowRef<readonly TransferReadModel[]>([]);
+  const locations = shallowRef<readonly LocationReadModel[]>([]);
+  const filter = reactive({ kind: 'all' as 'all' | ReceptionHistoryRow['kind'], locationId: '', search: '' });
+
+  let knowsOwnPlace = false;
+  async function readOwnPlace() {
+    if (knowsOwnPlace) return;
+    knowsOwnPlace = true;
+    filter.locationId = await pos.getTerminalLocationId().catch(() => '');
+  }
+
+  const { loading, error } = useReload(
+    async () => {
+      [receipts.value, transfers.value, locations.value] = await Promise.all([
+        pos.listPurchases(),
+        pos.listTransfers(),
+        pos.listLocations(true),
+        readOwnPlace(),
+      ]);
+    },
+    { areas: ['purchase', 'transfer', 'location'] },
+  );
+
+  const rows = computed(() => {
+    const placeOf = (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) ?? '—';
+    return receptionHistory(receipts.value, transfers.value, { placeOf, operatorOf });
+  });
+  const term = computed(() => fold(filter.search));
+  const withProduct = useReceiptsWith(() => term.value);
+
+  const matches = ({ text, productText, sourceId }: ReceptionHistoryRow) =>
+    text.includes(term.value) || productText.includes(term.value) || withProduct.value.has(sourceId);
+
+  return proxyRefs({
+    ...{ rows, filter, loading, error },
+    shown: computed(() =>
+      rows.value.filter(
+        (row) =>
+          (filter.kind === 'all' || row.kind === filter.kind) &&
+          (filter.locationId ? row.placeIds.includes(filter.locationId) : row.placeIds.some(operaEn)) &&
+          matches(row),
+      ),
+    ),
+  });
+}
