@@ -1,5 +1,6 @@
 import type { DocumentNumberKind, FiscalDocument, ReceiptFiscal } from '../types/fiscal';
 import type { EmissionPoint, FiscalSeries } from '../types/tenant-config';
+import { FieldError } from './domain-error';
 
 /** Terminals without an emission point number with this series. */
 export const SERIES_UNASSIGNED = '00';
@@ -92,16 +93,21 @@ export function assertEmissionPointsValid(points: readonly EmissionPoint[]) {
   const series = new Set<number>();
   const terminals = new Set<string>();
   const fiscal = new Set<string>();
-  for (const point of points) {
+  for (const [row, point] of points.entries()) {
+    const refuse = (field: string, message: string): never => {
+      throw new FieldError(message, field, row);
+    };
     if (!Number.isInteger(point.series) || point.series < 1 || point.series > 99) {
-      throw new Error(`La serie debe ser un número entre 1 y 99 (recibido: ${point.series}).`);
+      refuse('series', `La serie debe ser un número entre 1 y 99 (recibido: ${point.series}).`);
     }
     const shown = formatSeries(point.series);
-    if (series.has(point.series)) throw new Error(`La serie ${shown} está declarada dos veces.`);
+    if (series.has(point.series)) refuse('series', `La serie ${shown} está declarada dos veces.`);
     series.add(point.series);
-    if (!point.label.trim()) throw new Error(`La serie ${shown} necesita un nombre.`);
+    if (!point.label.trim()) refuse('label', `La serie ${shown} necesita un nombre.`);
     if (point.terminalId) {
-      if (terminals.has(point.terminalId)) throw new Error('Una terminal no puede emitir con dos series a la vez.');
+      if (terminals.has(point.terminalId)) {
+        refuse('terminalId', 'Una terminal no puede emitir con dos series a la vez.');
+      }
       terminals.add(point.terminalId);
     }
     for (const { key, name, example, sunatType } of FISCAL_SERIES_RULES) {
@@ -109,13 +115,14 @@ export function assertEmissionPointsValid(points: readonly EmissionPoint[]) {
       if (!serie) continue;
       const letter = example.charAt(0);
       if (!new RegExp(`^${letter}[A-Z0-9]{3}$`).test(serie)) {
-        throw new Error(
+        refuse(
+          key,
           `«${serie}» no es una serie de ${name} válida: debe ser ${letter} seguida de tres caracteres (por ejemplo, ${example}).`,
         );
       }
       const taken = `${sunatType}|${serie}`;
       if (fiscal.has(taken)) {
-        throw new Error(`La serie fiscal ${serie} está en dos cajas a la vez: cada una necesita la suya.`);
+        refuse(key, `La serie fiscal ${serie} está en dos cajas a la vez: cada una necesita la suya.`);
       }
       fiscal.add(taken);
     }

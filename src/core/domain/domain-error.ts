@@ -18,3 +18,15 @@ export class DomainError extends Error {
     if (code) this.code = code;
   }
 }
+
+/** A refusal of one field, in a list of one row's: a form that runs the same rule before sending shows it there. */
+export class FieldError extends DomainError {
+  readonly field: string;
+  readonly row?: number;
+
+  constructor(message: string, field: string, row?: number) {
+    super(message);
+    this.field = field;
+    this.row = row;
+  }
+}

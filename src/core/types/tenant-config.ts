@@ -177,8 +177,13 @@ export interface TenantConfig {
 
 /** The policies to change; an absent one stays. */
 export type PolicyChanges = Partial<
-  Omit<TenantConfig, 'tenantId' | 'paymentMethods' | 'businessProfile' | 'navAccess' | 'emissionPoints'>
+  Omit<
+    TenantConfig,
+    'tenantId' | 'paymentMethods' | 'businessProfile' | 'navAccess' | 'emissionPoints' | 'demandPlanning'
+  >
 > & {
+  /** An absent figure stays. */
+  demandPlanning?: Partial<DemandPlanning>;
   /** Null removes the matrix. */
   navAccess?: NavAccess | null;
   /** Null removes the points. */

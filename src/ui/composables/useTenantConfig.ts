@@ -44,6 +44,6 @@ export function useTenantConfig() {
 }
 
 /** A configuration just saved is in force at once, without waiting for the next reading. */
-export function applyTenantConfig(changes: KnownConfig) {
-  config.value = { ...config.value, ...changes };
+export function applyTenantConfig(saved: KnownConfig) {
+  config.value = saved;
 }

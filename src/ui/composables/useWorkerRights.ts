@@ -12,6 +12,11 @@ export function useCanManage() {
   return computed(() => esEncargado(pos.currentRole));
 }
 
+export function useIsAdmin() {
+  const pos = usePos();
+  return computed(() => pos.currentRole === 'admin');
+}
+
 function useManagerOr(permission: PermissionKey) {
   const pos = usePos();
   return computed(

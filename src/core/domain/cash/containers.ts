@@ -1,7 +1,7 @@
 import type { CashLedgerEntry, CashMovement } from '../../types/cash';
 import type { EnvaseLine, EnvasesDelTurnoRow, EnvasesEnLaCalleRow } from '../../types/containers';
 import type { ContainerType } from '../../types/tenant-config';
-import { DomainError } from '../domain-error';
+import { DomainError, FieldError } from '../domain-error';
 import { roundMoney } from '../rounding';
 import { withoutAccents } from '../text';
 
@@ -23,11 +23,11 @@ export type ContainerTypeInput = Pick<ContainerType, 'label' | 'deposit'> &
 /** The list as it is stored: rows without a name drop out, and every type gets a code of its own. */
 export function sanearTiposDeEnvase(entered: readonly ContainerTypeInput[] | null | undefined): ContainerType[] {
   const clean: ContainerType[] = [];
-  for (const entry of entered ?? []) {
+  for (const [row, entry] of (entered ?? []).entries()) {
     const label = String(entry.label ?? '').trim();
     if (!label) continue;
     const deposit = roundMoney(Number(entry.deposit));
-    if (!(deposit > 0)) throw new DomainError(`La garantía de «${label}» tiene que ser mayor a cero.`);
+    if (!(deposit > 0)) throw new FieldError(`La garantía de «${label}» tiene que ser mayor a cero.`, 'deposit', row);
     let code = entry.code?.trim() || slugOf(label) || 'envase';
     while (clean.some((earlier) => earlier.code === code)) code += '-2';
     clean.push({ code, label, deposit, active: entry.active !== false });

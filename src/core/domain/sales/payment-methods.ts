@@ -1,7 +1,7 @@
 import type { PaymentMethod, PaymentMethodKind, ReconciliationMode } from '../../types/tenant-config';
 import { DETRACTION_METHOD } from '../documents/detraccion';
 import { STORE_CREDIT_METHOD } from '../documents/store-credit';
-import { DomainError } from '../domain-error';
+import { DomainError, FieldError } from '../domain-error';
 import { roundMoney } from '../rounding';
 
 /** The kind decides how a shift's close treats the method: only money in the drawer is counted. */
@@ -51,11 +51,11 @@ const RESERVED_CODES = [STORE_CREDIT_METHOD, DETRACTION_METHOD];
 const isKind = (kind: unknown): kind is PaymentMethodKind =>
   typeof kind === 'string' && Object.hasOwn(RECONCILIATION_MODE_OF_KIND, kind);
 
-function cleanPaymentMethod(given: PaymentMethod): PaymentMethod {
+function cleanPaymentMethod(given: PaymentMethod, row: number): PaymentMethod {
   const code = given.code?.trim();
-  if (!code) throw new DomainError('Cada método de pago necesita un código.');
+  if (!code) throw new FieldError('Cada método de pago necesita un código.', 'code', row);
   if (RESERVED_CODES.includes(code.toLowerCase())) {
-    throw new DomainError(`El código "${code}" está reservado por el sistema: elige otro.`);
+    throw new FieldError(`El código "${code}" está reservado por el sistema: elige otro.`, 'code', row);
   }
   if (!isKind(given.kind)) throw new DomainError(`El método de pago "${code}" no tiene un tipo válido.`);
   const { movementLimit, ...rest } = given;
@@ -73,9 +73,9 @@ export function cleanPaymentMethods(given: readonly PaymentMethod[]): PaymentMet
   if (!Array.isArray(given) || given.length === 0) throw new DomainError('Tiene que haber al menos un método de pago.');
   const methods = given.map(cleanPaymentMethod);
   const codes = new Set<string>();
-  for (const { code } of methods) {
+  for (const [row, { code }] of methods.entries()) {
     const key = code.toLowerCase();
-    if (codes.has(key)) throw new DomainError(`El código "${code}" está en dos métodos de pago.`);
+    if (codes.has(key)) throw new FieldError(`El código "${code}" está en dos métodos de pago.`, 'code', row);
     codes.add(key);
   }
   if (!methods.some(({ active }) => active)) {

@@ -143,11 +143,7 @@ export function normalizeEmissionPoints(given: readonly EmissionPoint[] | null):
       ...(fiscalSeries && { fiscalSeries }),
     };
   });
-  try {
-    assertEmissionPointsValid(points);
-  } catch (error) {
-    throw new DomainError(error instanceof Error ? error.message : String(error));
-  }
+  assertEmissionPointsValid(points);
   return points;
 }
 

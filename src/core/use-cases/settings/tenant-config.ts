@@ -1,16 +1,14 @@
-import { normalizarCuentaDetraccion } from '../../domain/documents/detraccion';
 import { DomainError } from '../../domain/domain-error';
 import { GENESIS_TIME } from '../../domain/events';
-import { optionalText } from '../../domain/required-text';
 import { requireMinimumRole } from '../../domain/roles';
 import { cleanPaymentMethods } from '../../domain/sales/payment-methods';
+import { cleanBusinessProfile } from '../../domain/settings/business-profile';
 import { isInvoicingOnly, operationModeOf } from '../../domain/settings/operation-mode';
 import { applyPolicyChanges, checkedChoices, frozenSettingsChanged } from '../../domain/settings/policies';
 import { buildDefaultTenantConfig, despuesDe } from '../../domain/settings/tenant-config';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
 import type {
-  BusinessProfile,
   TenantConfig,
   UpdateBusinessProfileCommand,
   UpdatePaymentMethodsCommand,
@@ -91,42 +89,11 @@ export function updatePaymentMethods(core: CoreContext, command: UpdatePaymentMe
   });
 }
 
-const EMPTY_PROFILE: BusinessProfile = {
-  tradeName: '',
-  legalName: '',
-  taxId: '',
-  address: '',
-  phone: '',
-  email: '',
-  currency: 'PEN',
-  logo: '',
-};
-
-/** Each caller knows only some of the fields: what it doesn't send stays. */
 export function updateBusinessProfile(core: CoreContext, command: UpdateBusinessProfileCommand) {
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');
     const config = await storedConfig(core, command.actor.tenantId);
-    const stored: BusinessProfile = { ...EMPTY_PROFILE, ...config.businessProfile };
-    const text = (field: keyof BusinessProfile) => optionalText(command[field] ?? stored[field]) ?? '';
-    const address = text('address');
-    // A district belongs to its address: a new address doesn't inherit the old one's.
-    const keptUbigeo = address === optionalText(stored.address) ? stored.addressUbigeo : undefined;
-    const businessProfile: BusinessProfile = {
-      tradeName: text('tradeName'),
-      legalName: text('legalName'),
-      taxId: text('taxId'),
-      address,
-      addressUbigeo: optionalText(command.addressUbigeo ?? keptUbigeo),
-      phone: text('phone'),
-      email: text('email'),
-      currency: text('currency') || EMPTY_PROFILE.currency,
-      logo: text('logo'),
-      detractionAccount:
-        command.detractionAccount === undefined
-          ? stored.detractionAccount
-          : normalizarCuentaDetraccion(command.detractionAccount),
-    };
+    const businessProfile = cleanBusinessProfile(command, config.businessProfile);
     return recordConfig(core, command, { ...config, businessProfile });
   });
 }

@@ -190,7 +190,7 @@ it('asks for no document that nobody can issue, and hands over later only when t
   expect(closing.asksWhenTaken).toBe(false);
   applyTenantConfig({ saleDeliveryMode: 'instant', operationMode: 'invoicing_only', paymentPolicy: 'partial_allowed' });
   expect([closing.asksWhenTaken, usePartialPayment().permiteACuenta.value]).toEqual([false, false]);
-  applyTenantConfig({ operationMode: 'full' });
+  applyTenantConfig({ operationMode: 'full', paymentPolicy: 'partial_allowed' });
   expect([closing.asksWhenTaken, usePartialPayment().permiteACuenta.value]).toEqual([true, true]);
 });
 

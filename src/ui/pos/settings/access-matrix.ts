@@ -1,0 +1,35 @@
+import type { NavAccess, NavAccessLevel } from '../../../core/types/tenant-config';
+import { changedFields } from '../../composables/changed-fields';
+import { NAV_GROUPS } from '../../tabs/nav-groups';
+import type { Edit } from './useSettingsCard';
+
+export interface AccessDraft {
+  /** By module. */
+  levels: NavAccess;
+}
+
+type Module = { kind: string; access: NavAccessLevel };
+
+const MODULES: readonly Module[] = NAV_GROUPS.flatMap(({ items }) => items);
+
+export const levelsBy = (levelOf: (module: Module) => NavAccessLevel): NavAccess =>
+  Object.fromEntries(MODULES.map((module) => [module.kind, levelOf(module)]));
+
+export const defaultLevels = () => levelsBy(({ access }) => access);
+
+/** What a module is left with when the cashier loses it or the supervisor gets it back. */
+const withoutCashier = ({ access }: Pick<Module, 'access'>): NavAccessLevel =>
+  access === 'receiver' ? 'receiver' : 'manage';
+
+export const levelForCashier = (module: Pick<Module, 'access'>, sees: boolean) =>
+  sees ? 'all' : withoutCashier(module);
+
+export const levelForSupervisor = (module: Pick<Module, 'access'>, sees: boolean) =>
+  sees ? withoutCashier(module) : 'admin';
+
+/** What is stored: the modules that differ from the program's own rule, or null when none does. */
+export function editedAccess({ before, draft, now }: Edit<AccessDraft>): NavAccess | null {
+  const levels = { ...now.levels, ...changedFields(before.levels, draft.levels) };
+  const own = MODULES.filter(({ kind, access }) => (levels[kind] ?? access) !== access);
+  return own.length > 0 ? Object.fromEntries(own.map(({ kind }) => [kind, levels[kind] ?? 'all'])) : null;
+}
