@@ -4,6 +4,8 @@ export type ErrorCode =
   | 'location_forbidden'
   | 'operation_id_conflict'
   | 'authorization_required'
+  /** A supervisor must allow it now: it can't wait for their review. */
+  | 'outflow_authorization_required'
   | 'cash_session_closed'
   | 'insufficient_stock'
   | 'price_authorization_required';

@@ -94,7 +94,7 @@ export async function assertOutflowFits(
   const left = countsBlind(actor.role, config) ? 'negativo' : roundMoney(balance - taken);
   throw new DomainError(
     `Sacar ${taken} dejaría ${method.label} en ${left}. Necesita autorización de un supervisor.`,
-    'authorization_required',
+    'outflow_authorization_required',
   );
 }
 

@@ -77,7 +77,7 @@ it('lets nobody below a supervisor take more than the limit, or than there is', 
     code: 'authorization_required',
   });
   await move({ amount: 600 }, undefined, 'sonia');
-  const code = 'authorization_required';
+  const code = 'outflow_authorization_required';
   await expect(move({ amount: 400.5 })).rejects.toMatchObject({
     message: 'Sacar 400.5 dejaría Efectivo en negativo. Necesita autorización de un supervisor.',
     code,

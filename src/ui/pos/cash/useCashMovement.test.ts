@@ -98,6 +98,27 @@ it('a supervisor’s consent covers the amount that they saw, and no other', asy
   expect(sent.map(({ authorizedBy }) => authorizedBy)).toEqual([undefined, 'sonia', undefined]);
 });
 
+it('offers to go on without a supervisor only where the payment can wait for their review', async () => {
+  refusals = [
+    '[[authorization_required]] Pagarle a un proveedor necesita autorización de un supervisor.',
+    '[[outflow_authorization_required]] Sacar 80 dejaría Efectivo en -30.',
+  ];
+  const movement = openForm();
+  movement.form.type = 'out';
+  await answered();
+  Object.assign(movement.form, { amount: '80', payee: 'inv:andina' });
+  void movement.submit();
+  await answered();
+  const { supervisor } = movement;
+  expect([supervisor.showModal, supervisor.canWait]).toEqual([true, true]);
+  void movement.submitWithoutApproval();
+  await answered();
+  expect([supervisor.showModal, supervisor.canWait]).toEqual([true, false]);
+  supervisor.authorize('sonia');
+  await answered();
+  expect(done).toEqual(['Pago a Andina registrado.']);
+});
+
 it('a payment goes on without the supervisor who isn’t there, for their review', async () => {
   refusals = ['[[authorization_required]] Pagarle a un proveedor necesita autorización de un supervisor.'];
   const movement = openForm();

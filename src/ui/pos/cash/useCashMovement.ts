@@ -127,7 +127,7 @@ export function useCashMovement(sessionId: () => string, containers: Containers,
       const { supplierId, purchaseOrderId, supplier } = payee.value;
       const payment = { supplierId, purchaseOrderId, amount: amount.value, methodCode, reference };
       await pos.recordSupplierPayment({ ...payment, note: reason || undefined, authorizedBy, withoutApproval });
-      const review = withoutApproval ? ' — queda PENDIENTE de revisión de un supervisor' : '';
+      const review = withoutApproval && !authorizedBy ? ' — queda PENDIENTE de revisión de un supervisor' : '';
       return `Pago a ${supplier} registrado${review}.`;
     }
     const movement = { type: form.type, amount: amount.value, reason, methodCode, reference, ...containerLine() };

@@ -1,11 +1,17 @@
 import { proxyRefs, ref } from 'vue';
+import type { ErrorCode } from '../../../core/domain/domain-error';
 import type { CoreError } from '../../stores/core-store';
 import { formatError } from '../../stores/format-error';
 
-const WANTS_SUPERVISOR = ['price_authorization_required', 'authorization_required'];
+const WANTS_SUPERVISOR = [
+  'price_authorization_required',
+  'authorization_required',
+  'outflow_authorization_required',
+] satisfies ErrorCode[];
 
-const wantsSupervisor = (failure: unknown) =>
-  failure instanceof Error && WANTS_SUPERVISOR.includes((failure as CoreError).code ?? '');
+/** What a supervisor could allow, or nothing. */
+const wanted = (failure: unknown) =>
+  failure instanceof Error ? WANTS_SUPERVISOR.find((code) => code === (failure as CoreError).code) : undefined;
 
 /** A supervisor approves with their PIN what the core refused the cashier, and the same step runs again. */
 export function useSupervisorAuthorization() {
@@ -13,6 +19,8 @@ export function useSupervisorAuthorization() {
   const authorizedBy = ref<string>();
   const showModal = ref(false);
   const reason = ref('');
+  /** What was refused may go ahead and wait for a supervisor's review. */
+  const canWait = ref(false);
   let answer: ((approved: boolean) => void) | undefined;
 
   function settle(approved: boolean) {
@@ -23,6 +31,7 @@ export function useSupervisorAuthorization() {
 
   function askSupervisor(refusal: unknown) {
     reason.value = formatError(refusal);
+    canWait.value = wanted(refusal) === 'authorization_required';
     showModal.value = true;
     return new Promise<boolean>((resolve) => {
       answer = resolve;
@@ -33,13 +42,14 @@ export function useSupervisorAuthorization() {
     authorizedBy,
     showModal,
     reason,
+    canWait,
     /** Ends when the step has succeeded, failed for another reason, or no supervisor approved: then with nothing. */
     async guard<Result>(step: () => Promise<Result>): Promise<Result | undefined> {
       for (;;) {
         try {
           return await step();
         } catch (failure) {
-          if (!wantsSupervisor(failure)) throw failure;
+          if (!wanted(failure)) throw failure;
           if (!(await askSupervisor(failure))) return undefined;
         }
       }
