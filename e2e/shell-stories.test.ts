@@ -108,6 +108,11 @@ test('only a PIN opens the window, and each worker finds the modules of their ro
   await page.getByText('PIN incorrecto.').waitFor();
   expect(await rail().count()).toBe(0);
   await press('Volver');
+  // Whoever is locked out can still put the window away.
+  await page.getByRole('button', { name: 'Minimizar' }).click({ trial: true });
+  await press('¿Problemas? Abrir Sincronización');
+  await page.getByRole('button', { name: 'Minimizar' }).click({ trial: true });
+  await press('← Volver al inicio de turno');
 
   await enter(BETO);
   expect(await modulesInRail()).toEqual(['Productos', 'Reponer tienda', 'Notificaciones']);
