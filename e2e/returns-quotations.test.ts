@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ProductReadModel } from '../src/core/types/products';
+import type { CorreccionDeVenta } from '../src/core/types/sale-commands';
 import type { SaleReadModel } from '../src/core/types/sales';
 import { startTerminal, type Terminal } from './support/terminal';
 
@@ -102,6 +103,41 @@ test('a customer brings part of a sale back: goods, money and paper agree', asyn
   await page.getByText('2 de 2 unidades').waitFor();
 });
 
+test('a voucher that paid a voided sale finds its way back to its owner', async () => {
+  const { productId, sku, name } = rice;
+  const bags = (quantity: number) => [
+    { productId, sku, name, quantity, unitPrice: 12.5, taxRate: 0.18, unitCode: 'unit' },
+  ];
+  const { saleId } = (await ask('createSale', { items: bags(2) })) as SaleReadModel;
+  await ask('addPayment', { saleId, payment: { methodCode: 'cash', amount: 25 } });
+  const quitar = [{ saleLineIndex: 0, quantity: 1 }];
+  const corrected = (await ask('corregirVenta', { saleId, quitar, agregar: bags(1) })) as CorreccionDeVenta;
+  const code = corrected.devolucion?.storeCreditVoucher ?? '';
+  expect(code).toMatch(/^V-/);
+
+  await openTab('Devoluciones');
+  await row(/V-00-000002/)
+    .getByRole('button', { name: 'Abrir devolución' })
+    .click();
+  // It paid the new sale: nobody can use it.
+  await page.getByText('Pasó a la venta nueva').waitFor();
+  expect(await page.getByText(code).count()).toBe(0);
+  await press(corrected.ventaNueva?.documentNumber ?? '');
+  await press('Anular');
+  await page.getByLabel('Motivo de la anulación').fill('Se arrepintió');
+  await page.keyboard.press('Enter');
+  const notice = page.getByRole('dialog', { name: 'Devuelve el vale a su dueño' });
+  await notice.getByText(code).waitFor();
+  await notice.getByText('S/ 12.50').waitFor();
+  await press('Entendido');
+
+  await openTab('Devolución V-00-000002');
+  await page.getByText(code, { exact: true }).waitFor();
+  await press('Imprimir');
+  await vi.waitFor(() => expect(asked.join()).toMatch(new RegExp(`VALE PARA TU PRÓXIMA COMPRA.*${code}`, 's')));
+  await press('Entendido');
+});
+
 test('a quotation becomes a sale at the price that was promised', async () => {
   await openTool('Cotizaciones');
   await pressInBar('Nueva cotización');
@@ -131,6 +167,6 @@ test('a quotation becomes a sale at the price that was promised', async () => {
   await row(/COT-00-000001.*S\/ 37\.50.*Convertida/).waitFor();
   await openTab('COT-00-000001');
   await press('Ver la venta');
-  await page.getByText('V-00-000002').first().waitFor();
+  await page.getByText('V-00-000004').first().waitFor();
   expect(await totals()).toContain('Total S/ 37.50');
 });

@@ -50,7 +50,6 @@ export interface SaleReceipt extends Receipt {
   /** Goods that came from another site. */
   transfers?: ReceiptTransfer[];
   layawayDays?: number;
-  /** Only advances with a comprobante of their own. */
   advances?: ReceiptAdvance[];
   lines: SaleReceiptLine[];
   payments: ReceiptPayment[];
@@ -104,11 +103,11 @@ export interface ReceiptPayment extends PaymentPart {
 export interface ReceiptAdvance {
   /** The "AD" number. */
   numero: string;
-  /** "B001-12". */
-  comprobante: string;
   importe: number;
   at: string;
-  fiscal: Pick<ReceiptFiscal, 'tipo' | 'serie' | 'numero' | 'status'>;
+  /** "B001-12"; absent, like `fiscal`, where the shop issued none for it, or hasn't yet. */
+  comprobante?: string;
+  fiscal?: Pick<ReceiptFiscal, 'tipo' | 'serie' | 'numero' | 'status'>;
 }
 
 export interface ReceiptTransfer {

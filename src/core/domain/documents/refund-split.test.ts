@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { cargoPorReposicion, repartirReembolso } from './refund-split';
+import { cargoPorReposicion, repartirReembolso, sinPasarDeLaDeuda } from './refund-split';
 
 const payments = [
   { methodCode: 'card', amount: 40 },
@@ -14,6 +14,19 @@ it.each([
   [0, {}],
 ])('proposes to give %d back the way it came', (amount, expected) => {
   const refunds = repartirReembolso(payments, amount);
+  expect(Object.fromEntries(refunds.map((refund) => [refund.methodCode, refund.amount]))).toEqual(expected);
+});
+
+it.each([
+  [100, { credit: 80, cash: 20 }],
+  [30, { credit: 30, cash: 20, store_credit: 50 }],
+  [0, { cash: 20, store_credit: 80 }],
+])('owing %d, the customer gets back no more credit than that', (owed, expected) => {
+  const proposed = [
+    { methodCode: 'credit', amount: 80 },
+    { methodCode: 'cash', amount: 20 },
+  ];
+  const refunds = sinPasarDeLaDeuda(proposed, new Set(['credit']), owed);
   expect(Object.fromEntries(refunds.map((refund) => [refund.methodCode, refund.amount]))).toEqual(expected);
 });
 

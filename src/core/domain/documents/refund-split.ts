@@ -1,6 +1,7 @@
 import type { MethodAmount } from '../../types/cash';
 import type { ReturnReasonCode } from '../../types/returns';
 import { roundMoney } from '../rounding';
+import { STORE_CREDIT_METHOD } from './store-credit';
 
 /** Proposes to give money back the way it came, the largest method first. */
 export function repartirReembolso(payments: readonly MethodAmount[], amount: number): MethodAmount[] {
@@ -20,6 +21,25 @@ export function repartirReembolso(payments: readonly MethodAmount[], amount: num
   const [largest] = refunds;
   if (largest && rest > 0) largest.amount = roundMoney(largest.amount + rest);
   return refunds.filter((refund) => refund.amount > 0);
+}
+
+/** Credit undoes debt, and no more than there is: what the customer has paid of it since stays in their favour. */
+export function sinPasarDeLaDeuda(
+  refunds: readonly MethodAmount[],
+  creditCodes: ReadonlySet<string>,
+  owed: number,
+): MethodAmount[] {
+  const amounts = new Map<string, number>();
+  const add = (methodCode: string, amount: number) =>
+    amounts.set(methodCode, roundMoney((amounts.get(methodCode) ?? 0) + amount));
+  let debt = owed;
+  for (const { methodCode, amount } of refunds) {
+    const undone = creditCodes.has(methodCode) ? Math.min(amount, debt) : amount;
+    if (creditCodes.has(methodCode)) debt = roundMoney(debt - undone);
+    add(methodCode, undone);
+    add(STORE_CREDIT_METHOD, roundMoney(amount - undone));
+  }
+  return [...amounts].flatMap(([methodCode, amount]) => (amount > 0 ? { methodCode, amount } : []));
 }
 
 /** What the shop's rules keep of the credit, by the reasons for which the goods come back. */

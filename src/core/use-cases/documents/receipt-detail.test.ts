@@ -81,7 +81,8 @@ test('a divided payment gives a row for each part, and old payments take the tim
     { paymentIndex: 1, split: true, splitIndex: 1, amount: 30, yape, at: '2026-01-06T10:00:00.000Z' },
   ]);
   expect(payments[0]).not.toHaveProperty('split');
-  expect(advances).toBeUndefined(); // without a comprobante of its own there is nothing to open
+  // Where nobody issues comprobantes, the advance still has its paper.
+  expect(advances).toEqual([{ numero: 'AD-01-000001', importe: 50.004, at: '2026-01-05T10:00:00.000Z' }]);
 });
 
 test('a sale that puts another right names it', async () => {

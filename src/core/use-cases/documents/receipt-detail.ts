@@ -59,18 +59,11 @@ async function saleReceipt(
   const priceList = sale.priceListId ? await store.getPriceListById(sale.priceListId) : null;
   const operatorLabel = (userId: string) => etiquetaDeOperador(userId, names.operatorName(userId));
   const transfers = await transfersOf(core, locations, sale);
-  const advances = (sale.advances ?? []).flatMap(({ documentNumber, amount, at, fiscal }) => {
-    if (!fiscal?.serie) return [];
+  const advances = (sale.advances ?? []).map(({ documentNumber, amount, at, fiscal }) => {
+    const advance = { numero: documentNumber, importe: amount, at };
+    if (!fiscal?.serie) return advance;
     const { tipo, serie, numero, status } = fiscal;
-    return [
-      {
-        numero: documentNumber,
-        comprobante: `${serie}-${numero}`,
-        importe: amount,
-        at,
-        fiscal: { tipo, serie, numero, status },
-      },
-    ];
+    return { ...advance, comprobante: `${serie}-${numero}`, fiscal: { tipo, serie, numero, status } };
   });
   return {
     kind: 'venta',

@@ -11,6 +11,7 @@ import { useTenantConfig } from '../../composables/useTenantConfig';
 import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
 import { autoPrintAdvanceTicket, autoPrintSaleTicket } from '../documents/auto-print-sale';
+import { tellReturnedVouchers } from '../documents/returned-vouchers';
 import type { CobroRequest } from './cobro-request';
 import { clearSaleDraft, isFrozen, type SaleDraft, toSaleItems } from './sale-draft';
 import type { SalePriceList } from './useSalePriceList';
@@ -208,8 +209,9 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     }
     if (!reason.trim()) return;
     await run(async () => {
-      await pos.voidSale({ saleId, reason: reason.trim() });
+      const voided = await pos.voidSale({ saleId, reason: reason.trim() });
       reset();
+      void tellReturnedVouchers(pos, voided);
     });
   }
 

@@ -37,6 +37,11 @@ it.each([
   expect([owed?.pedido, owed?.entregado, owed?.pendiente, owed?.enCamino, owed?.ahora]).toEqual(expected);
 });
 
+it('says which goods leave by the box', () => {
+  const lines = [aReceiptLine({ unitCode: 'box', conversionFactor: 12 }), aReceiptLine()];
+  expect(entregaLineas({ lines }).map(({ presentacion }) => presentacion)).toEqual(['Caja ×12', undefined]);
+});
+
 it('keeps the place in the sale of the lines that still owe goods', () => {
   const lines = [aReceiptLine({ quantity: 2, deliveredQuantity: 2 }), aReceiptLine({ quantity: 2 })];
   expect(entregaLineas({ lines }).map(({ lineIndex }) => lineIndex)).toEqual([1]);

@@ -1,3 +1,4 @@
+import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import type { SaleReceipt } from '../../../../core/types/receipts';
 import { inTransit } from '../goods-in-transit';
@@ -8,6 +9,8 @@ export interface EntregaLinea {
   lineIndex: number;
   name: string;
   sku: string;
+  /** "Caja ×12"; absent where the goods leave one by one. */
+  presentacion?: string;
   pedido: number;
   entregado: number;
   pendiente: number;
@@ -23,11 +26,12 @@ export const entregable = ({ pendiente, enCamino }: EntregaLinea) => roundQuanti
 /** Filled in for the usual case: the customer takes everything that is here. */
 export function entregaLineas({ lines, transfers }: Pick<SaleReceipt, 'lines' | 'transfers'>): EntregaLinea[] {
   return lines.flatMap((line, lineIndex) => {
-    const { name, sku, quantity: pedido, deliveredQuantity: entregado = 0 } = line;
+    const { name, sku, quantity: pedido, deliveredQuantity: entregado = 0, unitCode, conversionFactor = 1 } = line;
     const pendiente = roundQuantity(pedido - entregado);
     if (pendiente <= 0) return [];
     const enCamino = Math.min(pendiente, inTransit(line, transfers));
-    const owed = { lineIndex, name, sku, pedido, entregado, pendiente, enCamino, ahora: 0 };
+    const presentacion = conversionFactor === 1 ? undefined : `${unitLabel(unitCode)} ×${conversionFactor}`;
+    const owed = { lineIndex, name, sku, presentacion, pedido, entregado, pendiente, enCamino, ahora: 0 };
     return [{ ...owed, ahora: entregable(owed) }];
   });
 }

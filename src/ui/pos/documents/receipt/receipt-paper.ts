@@ -122,7 +122,8 @@ async function titleOf(
 
 /** Advances with a comprobante of their own are taken off: they were invoiced, and paid, before. */
 function amountsOf(pos: Pos, sale: SaleReceipt, change: number | undefined) {
-  const { advances = [], subtotal, taxTotal, total } = sale;
+  const { subtotal, taxTotal, total } = sale;
+  const advances = (sale.advances ?? []).flatMap(({ fiscal, ...advance }) => (fiscal ? { ...advance, fiscal } : []));
   const deduction = deducirAnticipos(sale, advances);
   if (!deduction) return { subtotal, taxTotal, total, ...paymentsOf(pos, sale.payments, change) };
   const sym = currencySymbol();

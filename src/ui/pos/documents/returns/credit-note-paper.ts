@@ -3,7 +3,7 @@ import type { ReceiptFiscal } from '../../../../core/types/fiscal';
 import type { SaleReturnListRow } from '../../../../core/types/sale-lists';
 import { letterhead } from '../../../print/letterhead';
 import { fiscalCodes } from '../../../print/qr-sunat';
-import type { ReceiptPrintDoc } from '../../../print/receipt-doc';
+import { moneyText, type ReceiptPrintDoc } from '../../../print/receipt-doc';
 import type { usePos } from '../../../stores/pos-store';
 import { fechaYHora, reasonOf, refundsOfRow } from './return-texts';
 
@@ -12,13 +12,15 @@ interface CreditNotePaperOptions {
   /** The comprobante of the returned sale. */
   original: ReceiptFiscal | null | undefined;
   labelOf: (methodCode: string) => string;
+  /** What the customer comes back with, and what it holds. */
+  voucher?: { code: string; balance?: number };
 }
 
 /** What a credit note says on paper. Its base and tax are the stored ones: paper doesn't reckon. */
 export async function creditNotePaper(
   pos: ReturnType<typeof usePos>,
   row: SaleReturnListRow,
-  { logo, original, labelOf }: CreditNotePaperOptions,
+  { logo, original, labelOf, voucher }: CreditNotePaperOptions,
 ): Promise<ReceiptPrintDoc> {
   const { documentNumber, fiscal, customerName, customerDoc, subtotal, taxTotal, total } = row;
   const head = await letterhead(pos, { logo });
@@ -55,5 +57,14 @@ export async function creditNotePaper(
     subtotal,
     taxTotal,
     total,
+    ...(voucher && {
+      avisosTitulo: 'VALE PARA TU PRÓXIMA COMPRA',
+      avisos: [
+        { label: 'Código', value: voucher.code, strong: true },
+        ...(voucher.balance === undefined
+          ? []
+          : [{ label: 'Saldo a favor', value: moneyText(head.sym, voucher.balance) }]),
+      ],
+    }),
   };
 }

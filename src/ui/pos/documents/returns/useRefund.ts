@@ -1,7 +1,12 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue';
+import { creditMethodCodes } from '../../../../core/domain/accounts/receivables';
 import { efectivoDelTurno } from '../../../../core/domain/cash/cash-breakdown';
 import { isCashMethod } from '../../../../core/domain/cash/cash-sessions';
-import { cargoPorReposicion, repartirReembolso } from '../../../../core/domain/documents/refund-split';
+import {
+  cargoPorReposicion,
+  repartirReembolso,
+  sinPasarDeLaDeuda,
+} from '../../../../core/domain/documents/refund-split';
 import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import type { SaleReceipt } from '../../../../core/types/receipts';
@@ -59,11 +64,22 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
   const fee = computed(() => amountIn(feeText.value));
   const toRefund = computed(() => Math.max(0, roundMoney(credit.value - fee.value)));
 
+  const creditCodes = computed(() => creditMethodCodes(pos.paymentMethods));
+  /** What the customer of a credit sale owes by now; unknown where it couldn't be read. */
+  const owed = ref<number>();
+  async function readDebt({ customerId, payments }: SaleReceipt) {
+    owed.value = undefined;
+    if (!customerId || !payments.some(({ methodCode }) => creditCodes.value.has(methodCode))) return;
+    const statement = await pos.getCustomerStatement(customerId).catch(() => null);
+    if (statement) owed.value = Math.max(0, statement.balance);
+  }
+
   const typed = shallowRef<AmountTexts>();
   const cashTyped = ref(false);
   const amounts = computed((): AmountTexts => {
     if (typed.value) return typed.value;
-    const proposed = repartirReembolso(sale()?.payments ?? [], toRefund.value);
+    const asPaid = repartirReembolso(sale()?.payments ?? [], toRefund.value);
+    const proposed = owed.value === undefined ? asPaid : sinPasarDeLaDeuda(asPaid, creditCodes.value, owed.value);
     return Object.fromEntries(proposed.map(({ methodCode, amount }) => [methodCode, amount.toFixed(2)]));
   });
 
@@ -126,6 +142,7 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
       typedFee.value = text;
     },
     readDrawer,
+    readDebt,
   });
 }
 

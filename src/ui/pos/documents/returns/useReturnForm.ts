@@ -1,7 +1,8 @@
-import { computed, proxyRefs, ref, shallowRef } from 'vue';
+import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import type { SaleReceipt } from '../../../../core/types/receipts';
 import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
+import { useMoney } from '../../../composables/useMoney';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
 import {
@@ -23,6 +24,7 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
   const lines = ref<LineaDevolvible[]>([]);
   const note = ref('');
   const { busy, error, run } = useAction();
+  const { format } = useMoney();
 
   const { productsById } = useCatalogue();
   const isFinalSale = ({ sold }: LineaDevolvible) => productsById.value.get(sold.productId)?.returnable === false;
@@ -36,12 +38,27 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
     async () => {
       const receipt = await pos.getReceipt('venta', saleId);
       if (receipt?.kind !== 'venta') throw new Error('La venta no existe.');
+      await refund.readDebt(receipt);
       lines.value = lineasDevolvibles(receipt, await pos.listReturnableLines(saleId));
       sale.value = receipt;
       void refund.readDrawer();
     },
     { areas: [] },
   );
+
+  // A refusal speaks of what was sent.
+  watch([devuelto, () => refund.refunds, () => refund.fee], () => {
+    error.value = '';
+  });
+
+  /** Why it can't be registered yet, or nothing. */
+  const missing = computed(() => {
+    if (devuelto.value.length === 0) return 'Indica cuántas unidades se devuelven para calcular el crédito.';
+    const { credit, surplus } = refund;
+    if (credit === 0) return 'Lo elegido no costó nada: no hay crédito que devolver.';
+    if (surplus > 0) return `El reembolso pasa del crédito: sobran ${format(surplus)}.`;
+    return surplus < 0 ? `Falta decir cómo se reembolsan ${format(-surplus)}.` : '';
+  });
 
   async function submit() {
     const returned = sale.value;
@@ -72,7 +89,7 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
     });
   }
 
-  return proxyRefs({ sale, lines, isFinalSale, devuelto, refund, note, busy, error, loadError, submit });
+  return proxyRefs({ sale, lines, isFinalSale, devuelto, refund, note, missing, busy, error, loadError, submit });
 }
 
 function returnedItem({ line, porcion, quantity, credit }: Devuelto): ShownReturn['items'][number] {

@@ -1,4 +1,4 @@
-import { computed, proxyRefs, shallowRef } from 'vue';
+import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import type { ReceiptFiscal } from '../../../../core/types/fiscal';
 import type { SaleReturnListRow } from '../../../../core/types/sale-lists';
 import { useReload } from '../../../composables/useReload';
@@ -15,6 +15,8 @@ export function useStoredReturn(given: () => ShownReturn, read: (row: SaleReturn
   const stored = shallowRef<SaleReturnListRow>();
   /** The comprobante of the returned sale; null: it has none, undefined: not read yet. */
   const original = shallowRef<ReceiptFiscal | null>();
+  /** What the voucher of this return still holds. */
+  const voucherBalance = ref<number>();
 
   /** Right after the registration only its number is known, which other tills give too: the sale tells whose it is. */
   async function readSale({ originalSaleId, documentNumber }: ShownReturn) {
@@ -33,11 +35,13 @@ export function useStoredReturn(given: () => ShownReturn, read: (row: SaleReturn
     const returnId = known.returnId ?? found;
     const [row] = returnId ? await pos.listReturns(returnId) : [];
     if (!row) return;
+    const { storeCreditVoucher: code } = row;
+    voucherBalance.value = code ? await pos.getStoreCreditBalance(code).catch(() => undefined) : undefined;
     stored.value = row;
     read(row);
   }
 
   // A failure keeps what is shown.
   const { reload } = useReload(load, { areas: ['sale', 'sale_return'], everyShow: true });
-  return proxyRefs({ shown: computed(() => stored.value ?? given()), stored, original, reload });
+  return proxyRefs({ shown: computed(() => stored.value ?? given()), stored, original, voucherBalance, reload });
 }
