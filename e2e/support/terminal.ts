@@ -9,8 +9,10 @@ const PAGE_FOLDER = fileURLToPath(new URL('../../dist/window', import.meta.url))
 export const READER_THREAD = new URL('../../dist/host/reader-thread.js', import.meta.url);
 
 export interface Terminal {
-  /** The page in the real window, ready to be worked like a person works it. */
-  page: Page;
+  /** The page in the real window, ready to be worked like a person works it; another one once that has died. */
+  readonly page: Page;
+  /** Settles when the program has ended. */
+  ended: Promise<void>;
   /** Start another terminal on the same folder once this one is closed: it is the same shop. */
   dataDir: string;
   close(): Promise<void>;
@@ -31,5 +33,12 @@ export async function startTerminal({ dataDir = emptyFolder() } = {}): Promise<T
   });
   const page = shell.page();
   if (!page) throw new Error('The window closed at once.');
-  return { page, dataDir, close: shell.quit };
+  return {
+    get page() {
+      return shell.page() ?? page;
+    },
+    ended: shell.closed,
+    dataDir,
+    close: shell.quit,
+  };
 }

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { browserPath } from './browser';
 import { type ChromiumWindow, openChromiumWindow } from './chromium-window';
 import { lockDataFolder } from './data-folder';
-import type { DesktopShell, ShellWindow } from './desktop-shell';
+import type { DesktopShell, ShellWindow, WindowOptions } from './desktop-shell';
 import { createHiddenDocuments } from './hidden-documents';
 import { hasSpooler, listPrinters, printPdf } from './spooler';
 import { openExternal, showInFolder } from './system-browser';
@@ -29,6 +29,7 @@ export function createChromiumShell({ packaged, userDataPath, updateSource }: Sh
   const handlers = new Map<string, Handler>();
   const hiddenDocuments = createHiddenDocuments();
   let window: ChromiumWindow | undefined;
+  let opening: Promise<ChromiumWindow> | undefined;
 
   const handle = (channel: string, handler: Handler) => {
     if (handlers.has(channel)) throw new Error(`The channel "${channel}" already has a handler.`);
@@ -52,6 +53,7 @@ export function createChromiumShell({ packaged, userDataPath, updateSource }: Sh
     tellClosed = resolve;
   });
   const end = async () => {
+    await opening?.catch(() => undefined);
     await Promise.allSettled([window?.close(), hiddenDocuments.close()]);
     updates?.installFetched();
     tellClosed();
@@ -65,14 +67,29 @@ export function createChromiumShell({ packaged, userDataPath, updateSource }: Sh
   };
   const updates = updateSource && createUpdateService(updateSource, join(userDataPath, 'actualizacion'), quit);
 
+  const open = async (options: WindowOptions) => {
+    const profile = join(userDataPath, 'ventana');
+    const reopen = () => {
+      console.error('[shell] La página de la ventana dejó de funcionar: se abre de nuevo.');
+      // Only one browser at a time works with the profile.
+      opening = Promise.resolve(window?.close()).then(() => open(options));
+      opening.catch((error: unknown) => {
+        console.error(error);
+        void quit();
+      });
+    };
+    window = await openChromiumWindow(profile, options, !packaged, request, () => void quit(), reopen);
+    return window;
+  };
+
   return {
     packaged,
     userDataPath,
     handle,
     push: (channel, payload) => window?.push(channel, payload),
-    async openWindow(options) {
-      window = await openChromiumWindow(join(userDataPath, 'ventana'), options, !packaged, request, () => void quit());
-      return window;
+    openWindow(options) {
+      opening = open(options);
+      return opening;
     },
     page: () => window?.page,
     openHiddenDocument: hiddenDocuments.open,

@@ -21,6 +21,8 @@ export async function openChromiumWindow(
   developerTools: boolean,
   request: Request,
   onClosed: () => void,
+  /** The process behind the page is gone: the window only shows an error from now on. */
+  onDied: () => void,
 ): Promise<ChromiumWindow> {
   const context = await launchWindowBrowser(profile, { ...options, developerTools });
   const page = context.pages().find((opened) => !isDeveloperTools(opened)) ?? (await context.newPage());
@@ -102,6 +104,10 @@ export async function openChromiumWindow(
 
   await page.goto(`${ORIGIN}/`, { waitUntil: 'domcontentloaded' });
   await session.send('Page.resetNavigationHistory');
+  page.once('crash', () => {
+    page.off('close', onClosed);
+    onDied();
+  });
   return window;
 }
 
