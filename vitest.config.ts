@@ -1,9 +1,9 @@
 import vue from '@vitejs/plugin-vue';
 import { defineConfig } from 'vitest/config';
-import { requestShapes } from './scripts/request-shapes.mjs';
+import { typeShapes } from './scripts/type-shapes.mjs';
 
 export default defineConfig({
-  plugins: [vue(), requestShapes(import.meta.dirname)],
+  plugins: [vue(), typeShapes(import.meta.dirname)],
   test: {
     silent: 'passed-only',
     projects: [

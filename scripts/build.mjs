@@ -7,7 +7,7 @@ const SHARED = [
   'package-lock.json',
   'package.json',
   'scripts/build.mjs',
-  'scripts/request-shapes.mjs',
+  'scripts/type-shapes.mjs',
   'vite.config.ts',
   'src/core',
 ];
@@ -59,12 +59,12 @@ export async function build(parts = ['window', 'host']) {
   });
   if (stale.length === 0) return;
   const vite = await import('vite');
-  const { requestShapes } = await import('./request-shapes.mjs');
+  const { typeShapes } = await import('./type-shapes.mjs');
   for (const [name, { options }] of stale) {
     console.log(`Building the ${name} …`);
     const started = new Date();
     rmSync(stampOf(name), { force: true });
-    await vite.build({ ...options, plugins: [requestShapes(ROOT)], logLevel: 'warn' });
+    await vite.build({ ...options, plugins: [typeShapes(ROOT)], logLevel: 'warn' });
     // What changes while the build runs belongs to the next one.
     writeFileSync(stampOf(name), started.toISOString());
     utimesSync(stampOf(name), started, started);

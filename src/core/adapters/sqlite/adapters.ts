@@ -35,7 +35,10 @@ export interface SqliteCoreAdapters {
 }
 
 export class SqliteTransactionManager extends QueuedTransactionManager {
-  constructor(db: Database, areas: ChangedAreas) {
+  constructor(
+    private readonly db: Database,
+    areas: ChangedAreas,
+  ) {
     super({
       begin: () => db.exec('BEGIN IMMEDIATE'),
       commit() {
@@ -47,6 +50,20 @@ export class SqliteTransactionManager extends QueuedTransactionManager {
         db.exec('ROLLBACK');
       },
     });
+  }
+
+  /** Runs a step of the running transaction; one that fails is taken back by itself. */
+  async runStep<Result>(body: () => Promise<Result>): Promise<Result> {
+    this.db.exec('SAVEPOINT step');
+    try {
+      return await body();
+    } catch (error) {
+      // A full disk has already ended the whole transaction.
+      if (this.db.inTransaction) this.db.exec('ROLLBACK TO step');
+      throw error;
+    } finally {
+      if (this.db.inTransaction) this.db.exec('RELEASE step');
+    }
   }
 }
 

@@ -7,6 +7,7 @@ import { adjustment } from './adjustment';
 import { attribute } from './attribute';
 import { cashSession } from './cash-session';
 import { category } from './category';
+import { checkedStore } from './checked-store';
 import { consignment } from './consignment';
 import { customer } from './customer';
 import { interSiteSettlement } from './inter-site-settlement';
@@ -78,15 +79,18 @@ export async function projectEvent(
   readModelStore: ReadModelStore,
   event: DomainEvent,
   tenantConfigStore: TenantConfigStore,
+  /** Takes back what the event had already written when it can't be followed to its end. */
+  wholly = <Result>(body: () => Promise<Result>) => body(),
 ): Promise<ProjectionStatus> {
   const { aggregateType, type } = event;
   const projection = PROJECTIONS.get(aggregateType);
   const project = projection && Object.hasOwn(projection, type) ? projection[type] : undefined;
   try {
-    const applied =
+    const applied = await wholly(async () =>
       type === 'TenantConfigUpdated'
-        ? await saveConfigOf(event, tenantConfigStore)
-        : await project?.(readModelStore, event);
+        ? saveConfigOf(event, checkedStore(tenantConfigStore))
+        : project?.(checkedStore(readModelStore), event),
+    );
     return applied ? 'applied' : 'skipped';
   } catch (error) {
     if (comesFromTheEvent(error)) return 'malformed';
@@ -99,4 +103,5 @@ const comesFromTheEvent = (error: unknown) =>
   error instanceof MalformedEvent ||
   error instanceof DomainError ||
   error instanceof TypeError ||
+  error instanceof RangeError ||
   (error instanceof Error && 'code' in error && String(error.code).startsWith('SQLITE_CONSTRAINT'));

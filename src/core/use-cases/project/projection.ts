@@ -1,3 +1,4 @@
+import { isRecord } from '../../domain/kinds';
 import type { DomainEvent } from '../../types/events';
 import type { ReadModelStore } from '../../types/read-model-store';
 
@@ -15,8 +16,6 @@ export class MalformedEvent extends Error {}
 
 type Kind = 'text' | 'number' | 'record' | 'texts' | 'records';
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const isText = (value: unknown) => typeof value === 'string' && value !== '';
 
 const CHECKS: Readonly<Record<Kind, (value: unknown) => boolean>> = {

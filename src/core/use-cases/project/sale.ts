@@ -11,6 +11,7 @@ import {
   memberOf,
   type Projection,
   type Projector,
+  read,
   type Shelf,
   wholeRecord,
 } from './projection';
@@ -35,7 +36,12 @@ const SALE: Expected<SaleReadModel> = {
   createdAt: 'text',
 };
 
-const saleOf = (event: DomainEvent) => wholeRecord(memberOf(event, 'sale'), SALE, event);
+function saleOf(event: DomainEvent) {
+  const told = wholeRecord(memberOf(event, 'sale'), SALE, event);
+  // Every other sale asks how long this one holds its goods.
+  for (const advance of told.advances ?? []) read<SaleAdvance>(advance, { advanceId: 'text', at: 'text' });
+  return told;
+}
 
 /** Goods that arrived may have covered a line on a terminal that the sender hadn't heard from. */
 const keepCovered = (known: readonly SaleLine[], lines: SaleLine[]) =>

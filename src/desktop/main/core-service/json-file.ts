@@ -20,5 +20,4 @@ export function writeJsonFile(path: string, value: unknown, mode?: number) {
   renameSync(sibling, path);
 }
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+export { isRecord } from '../../../core/domain/kinds';

@@ -20,7 +20,7 @@ beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'killed-till-'));
   symlinkSync(join(process.cwd(), 'node_modules'), join(folder, 'node_modules'));
   await build({
-    configFile: false,
+    configFile: 'vitest.config.ts',
     logLevel: 'error',
     build: { ssr: 'src/desktop/main/testing/selling-till.ts', outDir: join(folder, 'program'), target: 'node20' },
   });

@@ -37,6 +37,12 @@ export interface PulledPage {
   hasMore: boolean;
 }
 
+/** No company does more between two pages. A position beyond would leave the terminal deaf for ever. */
+const FARTHEST = 1_000_000_000;
+
+const isNext = (cursor: unknown, since: number): cursor is number =>
+  typeof cursor === 'number' && Number.isSafeInteger(cursor) && cursor >= since && cursor - since <= FARTHEST;
+
 export class HttpPullClient {
   constructor(private readonly options: ClientOptions) {}
 
@@ -46,7 +52,7 @@ export class HttpPullClient {
     const { events, cursor, hasMore } = await asJson(answer, 'sync pull');
     return {
       events: Array.isArray(events) ? events : [],
-      cursor: typeof cursor === 'number' ? cursor : since,
+      cursor: isNext(cursor, since) ? cursor : since,
       hasMore: Boolean(hasMore),
     };
   }

@@ -1,15 +1,16 @@
+import type { SqliteTransactionManager } from '../../../core/adapters/sqlite/adapters';
+import { isMoment, isRecord } from '../../../core/domain/kinds';
 import type { DomainEvent } from '../../../core/types/events';
-import type { EventStore, SyncPullCursorStore, TenantConfigStore, TransactionManager } from '../../../core/types/ports';
+import type { EventStore, SyncPullCursorStore, TenantConfigStore } from '../../../core/types/ports';
 import type { ReadModelStore } from '../../../core/types/read-model-store';
 import { projectEvent } from '../../../core/use-cases/project/project-event';
-import { isRecord } from '../core-service/json-file';
 import type { OwnEvents } from './own-events';
 
 export interface PullStores {
   eventStore: EventStore;
   readModelStore: ReadModelStore;
   pullCursorStore: SyncPullCursorStore;
-  transactionManager: TransactionManager;
+  transactionManager: Pick<SqliteTransactionManager, 'runInTransaction' | 'runStep'>;
   tenantConfigStore: TenantConfigStore;
   ownEvents: OwnEvents;
 }
@@ -20,7 +21,7 @@ const ENVELOPE = ['eventId', 'aggregateId', 'aggregateType', 'type', 'deviceTs',
 
 /** What the log can hold; anything else that comes over the line is left out. */
 const isEvent = (received: unknown): received is DomainEvent =>
-  isRecord(received) && ENVELOPE.every((field) => isText(received[field]));
+  isRecord(received) && ENVELOPE.every((field) => isText(received[field])) && isMoment(received.deviceTs);
 
 const asLogged = (event: DomainEvent): DomainEvent => ({
   ...event,
@@ -44,7 +45,9 @@ export async function applyRemoteEvents(stores: PullStores, tenantId: string, re
     .filter((event) => event.tenantId === tenantId)
     .map(asLogged);
   const follow = async (event: DomainEvent) => {
-    const status = await projectEvent(readModelStore, event, tenantConfigStore);
+    const status = await projectEvent(readModelStore, event, tenantConfigStore, (body) =>
+      transactionManager.runStep(body),
+    );
     if (status === 'malformed') console.error('[sync] evento ilegible, se omite:', event.type, event.eventId);
   };
 

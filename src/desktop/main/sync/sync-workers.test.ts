@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { stockProduct } from '../../../core/testing/selling';
 import { createTestShop, type TestShop } from '../../../core/testing/shop';
 import type { DomainEvent } from '../../../core/types/events';
 import { createCategory } from '../../../core/use-cases/catalogue/categories';
+import { recordStockEntry } from '../../../core/use-cases/stock/stock-entries';
 import { startTestBackend, type TestBackend } from '../testing/backend';
 import { HttpPullClient, HttpSyncClient } from './http-clients';
 import { ownEvents } from './own-events';
@@ -28,10 +30,11 @@ const pusher = (options = {}) =>
     'shop',
   );
 
-function puller(pageSize?: number) {
+function puller(pageSize?: number, options = {}) {
   const { adapters } = shop;
   const stores = { ...adapters, pullCursorStore: adapters.syncPullCursorStore, ownEvents: ownEvents(adapters.db) };
-  return new SyncPullWorker(stores, new HttpPullClient({ baseUrl: backend.url, token: 'secret' }), 'shop', pageSize);
+  const client = new HttpPullClient({ baseUrl: backend.url, token: 'secret', ...options });
+  return new SyncPullWorker(stores, client, 'shop', pageSize);
 }
 
 const anEvent = (number: number, fields: Partial<DomainEvent> = {}): DomainEvent => ({
@@ -170,6 +173,39 @@ it('passes over what nobody can read and goes on behind it', async () => {
   expect(await cursor()).toBe(strange.length + 1);
   expect((await shop.readModelStore.listCategories('shop', true)).map(({ code }) => code)).toEqual(['C8']);
   expect((await shop.tenantConfigStore.getByTenantId('shop'))?.paymentMethods).not.toBe('none');
+});
+
+it.each([-1, 0.5, 1e300, Number.MAX_SAFE_INTEGER, '7'])(
+  'an absurd position (%s) leaves it hearing',
+  async (position) => {
+    const absurd = [position];
+    const fetchImpl: typeof fetch = async (address, init) => {
+      const answer = await (await fetch(address, init)).json();
+      return Response.json({ ...answer, cursor: absurd.pop() ?? answer.cursor });
+    };
+    const worker = puller(10, { fetchImpl });
+    backend.events = manyEvents(2);
+    await worker.runOnce();
+    backend.events = manyEvents(3);
+    await worker.runOnce();
+    expect(await categories()).toBe(3);
+    expect(await cursor()).toBe(3);
+  },
+);
+
+it('follows an event whole or not at all', async () => {
+  const other = await createTestShop({ terminalId: 'till-2' });
+  await stockProduct(other, 'arroz');
+  const goods = { productId: 'arroz', locationId: 'tienda', quantity: 5, unitCost: 2 };
+  await recordStockEntry(other, { ...other.as('admin'), ...goods });
+  const [entry = expect.unreachable()] = await other.adapters.syncOutboxStore.listPending(10, 'shop');
+  const { layers, ...told } = entry.payload as { layers: object[] };
+  const damaged = { ...told, layers: layers.map((layer) => ({ ...layer, lotCode: { code: 'L1' } })) };
+  backend.events = [{ ...entry, payload: damaged }, anEvent(1)];
+  await puller().runOnce();
+  expect(await categories()).toBe(1);
+  expect(await shop.readModelStore.listStockMovements('shop')).toEqual([]);
+  expect(await shop.readModelStore.listStockBalances('shop')).toEqual([]);
 });
 
 it('takes back a page that could not be stored whole, and keeps the pages before it', async () => {
