@@ -26,6 +26,16 @@ describe('what purchased goods cost', () => {
     ]);
   });
 
+  it('books charges and discounts to the last cent', () => {
+    const lines = ['a', 'b', 'c'].map((productId) => ({ productId, quantity: 1, lineTotal: 30 }));
+    const costs = computeInventoryCost({ lines, totals: { additionalCost: 10, discountAmount: 0.5 } });
+    expect(costs.map(({ freight, discount }) => [freight, discount])).toEqual([
+      [3.34, 0.16],
+      [3.33, 0.17],
+      [3.33, 0.17],
+    ]);
+  });
+
   it('splits an invoice between supplier and detracción account', () => {
     expect(computeInvoicePayment({ total: 1000, detractionAmount: 100 }, [{ perception: 20 }, {}])).toEqual({
       invoiceTotal: 1000,

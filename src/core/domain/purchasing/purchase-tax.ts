@@ -51,16 +51,27 @@ export function computeInventoryCost({ regime, lines, totals }: PurchaseCostInpu
     };
   });
   const whole = { quantity: sumOf(products, (one) => one.quantity), net: sumOf(products, (one) => one.net) };
-  const share = (amount: number, allocation: FreightAllocation | undefined, product: typeof whole) => {
+  /** Each product's part of an amount. The cents that rounding leaves over go where they weigh least. */
+  const sharesOf = (amount: number, allocation: FreightAllocation | undefined) => {
     const measure = allocation === 'quantity' ? 'quantity' : 'net';
-    return amount > 0 && whole[measure] !== 0 ? (amount * product[measure]) / whole[measure] : 0;
+    if (!(amount > 0) || whole[measure] === 0) return products.map(() => 0);
+    const shares = products.map((product) => roundMoney((amount * product[measure]) / whole[measure]));
+    const leftOver = roundMoney(amount - sumOf(shares, (share) => share));
+    const largest = shares.indexOf(Math.max(...shares));
+    return shares.map((share, position) => (position === largest ? roundMoney(share + leftOver) : share));
   };
+  const freightShares = sharesOf(charges, totals.additionalCostAllocation);
+  const discountShares = sharesOf(discountAmount, totals.discountAllocation);
 
   return products
+    .map((product, position) => ({
+      ...product,
+      freight: roundMoney(product.freight + (freightShares[position] ?? 0)),
+      discount: roundMoney(product.discount + (discountShares[position] ?? 0)),
+    }))
     .filter((product) => product.quantity > 0)
     .map((product) => {
-      const freight = roundMoney(product.freight + share(charges, totals.additionalCostAllocation, product));
-      const discount = roundMoney(product.discount + share(discountAmount, totals.discountAllocation, product));
+      const { freight, discount } = product;
       const tax = roundMoney(product.tax);
       const costTotal = Math.max(0, product.net - discount) + (igvIsCost ? tax : 0) + freight;
       const { productId, quantity } = product;
