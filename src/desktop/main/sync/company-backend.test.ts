@@ -8,6 +8,7 @@ import type { QuotationReadModel } from '../../../core/types/quotations';
 import { CoreService } from '../core-service/core-service';
 import { fiscal } from '../core-service/operations/fiscal';
 import { master } from '../core-service/operations/master';
+import { settings } from '../core-service/operations/settings';
 import { startTestBackend, type TestBackend } from '../testing/backend';
 import { soon } from '../testing/soon';
 import { cotizacionPdf } from './quotation-pdf';
@@ -129,7 +130,7 @@ it('brings what the other tills did onto the open screens, and its own settings 
   expect(service.locationId).toBe('tienda');
 });
 
-it('a new till fills in nothing before it has heard all that the company did', async () => {
+it('a new till leaves the settings alone before it has heard all that the company did', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const config = buildDefaultTenantConfig(TENANT);
   const businessProfile = { ...PROFILE, tradeName: 'Donde Rosa', taxId: EMISOR.ruc, address: 'Av. Lima 7' };
@@ -148,6 +149,8 @@ it('a new till fills in nothing before it has heard all that the company did', a
   const pending = () => service.sqlite?.eventStore.countPending(TENANT);
   await soon(() => expect(service.pullSyncState).toMatchObject({ status: 'idle', lastBatchSize: 50 }));
   await service.sync.fiscal.query();
+  const { updatePolicies } = settings(service);
+  await expect(updatePolicies({ returnWindowDays: 3 })).rejects.toThrow('todavía está recibiendo los datos');
   expect(await pending()).toBe(0);
 
   // The rest comes with the next cycle, and only what nobody entered is filled in.
@@ -158,6 +161,7 @@ it('a new till fills in nothing before it has heard all that the company did', a
   expect((await tenantConfigStore.getByTenantId(TENANT))?.businessProfile).toMatchObject(businessProfile);
   const told = await service.sqlite?.eventStore.listByAggregate(TENANT);
   expect(told?.map(({ terminalId }) => terminalId)).toEqual(['t-other']);
+  expect(await updatePolicies({ returnWindowDays: 3 })).toMatchObject({ returnWindowDays: 3, businessProfile });
 });
 
 describe('fiscal series', () => {

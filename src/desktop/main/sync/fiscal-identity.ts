@@ -76,7 +76,7 @@ export class FiscalIdentity {
     if (detracciones) this.guardarTablasDeDetraccion(detracciones);
     if (!emisor) return;
     this.establishments = emisor.establecimientos;
-    if (!this.service.sync.hasHeardAll) return;
+    if (this.service.sync.moreFollows !== false) return;
     await sembrarIdentidadFiscal(this.service, emisor, emisor.establecimientos);
     await sembrarEstablecimientoFiscal(this.service, emisor.establecimientos);
   }

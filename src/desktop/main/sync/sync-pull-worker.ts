@@ -13,8 +13,8 @@ export const NOTHING_RECEIVED: PullSyncState = { ...NOTHING_SENT, lastNewCount: 
 export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
   /** News of a cycle that broke off count in the next one: the screens are only told of cycles that end well. */
   private untold = 0;
-  /** Whether the backend has said since the start that nothing more follows: a long backlog takes many cycles. */
-  hasHeardAll = false;
+  /** What the backend last said; undefined until it has answered. A long backlog takes many cycles. */
+  moreFollows: boolean | undefined;
 
   constructor(
     private readonly stores: PullStores,
@@ -34,12 +34,12 @@ export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
     let lastBatchSize = 0;
     for (let page = 0; page < MAX_PAGES; page++) {
       const { events, cursor: next, hasMore } = await this.client.pull(cursor, this.pageSize);
+      if (hasMore) this.moreFollows = true;
       this.untold += await applyRemoteEvents(this.stores, this.tenantId, events, next);
       lastBatchSize += events.length;
       cursor = next;
-      if (hasMore) continue;
-      this.hasHeardAll = true;
-      break;
+      this.moreFollows = hasMore; // "no" only counts once the last page is in
+      if (!hasMore) break;
     }
     const lastNewCount = this.untold;
     this.untold = 0;

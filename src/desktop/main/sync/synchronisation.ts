@@ -27,16 +27,20 @@ export class Synchronisation {
   /** What every request to the backend uses; null while the terminal works alone. */
   connection: BackendConnection | null = null;
   readonly fiscal: FiscalIdentity;
-  /**
-   * Whether this terminal has heard all that the others did, as far as the backend knows. Until then what seems to be
-   * missing in the company may only be missing here.
-   */
-  hasHeardAll = false;
 
+  private pullWorker: SyncPullWorker | undefined;
   private readonly endings: (() => void)[] = [];
 
   constructor(private readonly service: CoreService) {
     this.fiscal = new FiscalIdentity(service);
+  }
+
+  /**
+   * False once this terminal has heard all that the others did, true while it still lags behind, undefined until the
+   * backend has answered. What seems to be missing in the company may only be missing here.
+   */
+  get moreFollows() {
+    return this.pullWorker?.moreFollows;
   }
 
   start() {
@@ -81,11 +85,13 @@ export class Synchronisation {
     const { service } = this;
     const stores = { ...sqlite, pullCursorStore: sqlite.syncPullCursorStore, ownEvents: ownEvents(sqlite.db) };
     const worker = new SyncPullWorker(stores, new HttpPullClient(connection), service.realTenantId);
+    this.pullWorker = worker;
+    let hasHeardAll = false;
     worker.subscribe((state) => {
       const done = state.status === 'idle' && state.lastSyncAt !== null;
       const news = done && state.lastNewCount > 0;
-      if (done && worker.hasHeardAll && !this.hasHeardAll) {
-        this.hasHeardAll = true;
+      if (done && worker.moreFollows === false && !hasHeardAll) {
+        hasHeardAll = true;
         void this.fiscal.query();
       }
       service.pullSyncState = state;

@@ -5,6 +5,7 @@ import shapes from 'virtual:request-shapes';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { DomainEvent } from '../../../core/types/events';
 import { type CoreOperations, OPERATIONS, type OperationName } from '../../../core/types/operations';
+import type { SaleReadModel } from '../../../core/types/sales';
 import { CoreService } from '../core-service/core-service';
 import { coreOperations } from '../core-service/index';
 import { type Known, makeBusyCompany, recordsFor } from '../testing/busy-company';
@@ -151,4 +152,13 @@ async function culpritsIn(page: DomainEvent[]): Promise<string[]> {
 it('whatever field of whatever event is of a wrong kind, the till receives, sells and shows its lists', async () => {
   expect(events.size).toBeGreaterThan(80);
   for (const event of events.values()) expect(await culpritsIn([...arriving(event)])).toEqual([]);
+});
+
+it('an advance without a date stops no other sale', async () => {
+  const paid = events.get('SalePaymentAdded') ?? expect.unreachable();
+  const { sale } = paid.payload as { sale: SaleReadModel };
+  const advances = [{ advanceId: 'a', documentNumber: 'A-01-000001', amount: 5, by: 'rosa' }];
+  const layaway = { ...sale, saleId: 'dateless', status: 'open', advances };
+  const event = { ...paid, eventId: 'dateless', aggregateId: 'dateless', payload: { sale: layaway } };
+  expect(await culpritsIn([event])).toEqual([]);
 });
