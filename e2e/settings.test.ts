@@ -88,6 +88,7 @@ test('the administrator tells who the business is; what can’t be is said at it
   await file.setInputFiles({ name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from(noisy, 'base64') });
   await identity.getByAltText('Vista previa del logo').waitFor();
   await identity.getByLabel('RUC').fill('20123456789');
+  await identity.getByText('El RUC tiene 11 dígitos').waitFor({ state: 'hidden' });
   await press('Identidad', 'Guardar identidad');
   await told('Identidad', 'Se guardó: nombre comercial, RUC y logo.');
   const corner = await identity.getByAltText('Logo del negocio').evaluate(async (picture) => {

@@ -10,6 +10,7 @@ import {
   reactive,
   shallowReactive,
   shallowRef,
+  watch,
 } from 'vue';
 import { FieldError } from '../../../core/domain/domain-error';
 import type { TenantConfig } from '../../../core/types/tenant-config';
@@ -80,6 +81,17 @@ export function useSettingsCard<Draft extends object>(options: CardOptions<Draft
     const form = draft.value;
     return form !== undefined && Object.keys(changedFields(before ?? form, form)).length > 0;
   });
+  /** Whoever corrects the form has read why; and a row's reason must not pass to the next row when the row goes. */
+  watch(
+    draft,
+    () => {
+      if (!fault.value) return;
+      fault.value = undefined;
+      error.value = '';
+    },
+    { deep: true },
+  );
+
   const cards = inject(UNSAVED_CARDS, undefined);
   cards?.add(dirty);
   onBeforeUnmount(() => cards?.delete(dirty));
