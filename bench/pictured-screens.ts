@@ -180,7 +180,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       {
         name: 'recepcion-orden',
         data: { purchaseOrderId: idOf(partlyHere?.purchaseOrderId) },
-        act: (page) => page.getByLabel('Buscar producto').fill('3*gallet'),
+        act: (page) => page.getByLabel('Vencimiento').first().scrollIntoViewIfNeeded(),
       },
       {
         name: 'recepcion-borrador',

@@ -159,7 +159,7 @@ const ROUTES: { readonly [Kind in TabKind]: Route<Kind> } = {
   'ordenes-compra': alone('PurchaseOrdersView'),
   'orden-compra': closing('PurchaseOrderDoc'),
   recepciones: alone('RecepcionesView'),
-  recepcion: withTab('RecepcionDoc'),
+  recepcion: alone('RecepcionDoc'),
   'recepcion-proveedor': closing('RecepcionProveedorDoc'),
   'compra-rapida': closing('CompraRapidaDoc'),
   'facturas-compra': alone('FacturasView'),

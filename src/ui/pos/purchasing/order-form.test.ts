@@ -106,6 +106,27 @@ it('keeps a typed cost when the same product is added at a proposed one', async 
   expect(form.lines).toMatchObject([{ quantity: 3, unitCost: 11 }]);
 });
 
+it('gives an unfinished order back as its costs were typed', async () => {
+  const kept = new Map<string, string>();
+  const localStorage = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => kept.set(key, text),
+    removeItem: (key: string) => kept.delete(key),
+  };
+  Object.assign(globalThis, { localStorage });
+  const form = await openForm();
+  form.includesIgv = false;
+  form.add(entered(2, 10));
+  await new Promise((resolve) => setTimeout(resolve, 450));
+
+  const next = await openForm();
+  expect(next.lines).toEqual([]);
+  if (next.offered) next.recover(next.offered);
+  expect(next.totals.total).toBe(23.6);
+  await next.save(false);
+  expect(kept.size).toBe(0);
+});
+
 it('leaves an order above the threshold to an administrator', async () => {
   await shop.configure({ purchaseOrderApproval: 'above_amount', purchaseOrderApprovalThreshold: 500 });
   const form = await openForm();

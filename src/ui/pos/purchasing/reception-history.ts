@@ -91,15 +91,25 @@ function transferRow(transfer: TransferReadModel, { placeOf, operatorOf }: Names
 }
 
 /** The newest first; what was called off or is still on its way isn't there. */
-export const receptionHistory = (
+export function receptionHistory(
   receipts: readonly PurchaseListRow[],
   transfers: readonly TransferReadModel[],
   names: Names,
-): ReceptionHistoryRow[] =>
-  [
-    ...receipts.map((receipt) => receiptRow(receipt, names)),
-    ...transfers.map((transfer) => transferRow(transfer, names)),
-  ]
-    .filter((row) => row !== undefined)
-    .map((row) => ({ ...row, text: fold([row.docNumber, row.origin, row.destination, row.operator].join(' ')) }))
-    .sort((one, other) => compareText(other.date, one.date));
+): ReceptionHistoryRow[] {
+  // Years of receptions name few suppliers and places.
+  const folded = new Map<string, string>();
+  function foldOnce(text: string) {
+    const known = folded.get(text) ?? fold(text);
+    folded.set(text, known);
+    return known;
+  }
+  const rows: ReceptionHistoryRow[] = [];
+  function list(row: Row | undefined) {
+    if (!row) return;
+    const { docNumber, origin, destination, operator } = row;
+    rows.push(Object.assign(row, { text: `${fold(docNumber)} ${foldOnce(`${origin} ${destination} ${operator}`)}` }));
+  }
+  for (const receipt of receipts) list(receiptRow(receipt, names));
+  for (const transfer of transfers) list(transferRow(transfer, names));
+  return rows.sort((one, other) => compareText(other.date, one.date));
+}

@@ -1,6 +1,6 @@
 import { computed, proxyRefs, reactive, shallowRef, watch } from 'vue';
 import { filterProducts, indexProducts } from '../../../core/domain/catalogue/product-search';
-import { etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels';
+import { etiquetaAlmacen } from '../../../core/domain/stock/location-labels';
 import { fold } from '../../../core/domain/text';
 import type { LocationReadModel } from '../../../core/types/locations';
 import type { PurchaseListRow } from '../../../core/types/purchases';
@@ -74,7 +74,8 @@ export function useReceptionHistory() {
   );
 
   const rows = computed(() => {
-    const placeOf = (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) ?? '—';
+    const labels = new Map(locations.value.map((place) => [place.locationId, etiquetaAlmacen(locations.value, place)]));
+    const placeOf = (locationId: string) => labels.get(locationId) ?? '—';
     return receptionHistory(receipts.value, transfers.value, { placeOf, operatorOf });
   });
   const term = computed(() => fold(filter.search));
