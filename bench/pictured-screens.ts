@@ -68,6 +68,8 @@ async function findInMasterCatalogue(page: Page) {
 }
 
 async function orderSomething(page: Page) {
+  await page.getByLabel('Proveedor').click();
+  await page.getByRole('option', { name: 'Distribuidora 1', exact: true }).click();
   const box = page.getByLabel('Buscar producto');
   for (const sku of ['P00060', 'P00061']) {
     await box.fill(sku);
