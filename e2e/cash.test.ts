@@ -92,6 +92,14 @@ async function sellInAnotherTab(bags: number) {
 test('a cashier works a whole shift and counts it blind; her supervisor sees and prints the result', async () => {
   await signIn(page, ANA);
   await openCash();
+  // A touched amount is replaced by the next one.
+  const opening = page.locator('.caja__open input').first();
+  for (const amount of ['50', '100']) {
+    await opening.click();
+    await page.waitForTimeout(50);
+    await page.keyboard.type(amount);
+    expect(await opening.inputValue()).toBe(amount);
+  }
   await press('Abrir caja');
   await page.getByText('Caja abierta.').waitFor();
 

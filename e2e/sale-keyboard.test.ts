@@ -179,6 +179,23 @@ test('what is scanned while a question is open changes nothing and answers nothi
   expect([await cart(), await page.getByLabel('Buscar producto').inputValue()]).toEqual([before, '']);
 });
 
+test('a tab that grows at the edge of the strip keeps its cross in sight', async () => {
+  const right = async (selector: string) => {
+    const box = await page.locator(selector).boundingBox();
+    return box ? box.x + box.width : Number.NaN;
+  };
+  for (let open = await page.locator('.tab').count(); open < 7; open++) await press('Control+t');
+  const badge = page.locator('.tab.is-active .pill');
+  expect(await badge.count()).toBe(0);
+  await scan(AZUCAR);
+  await press('Enter');
+  await badge.waitFor();
+  await expect
+    .poll(async () => (await right('.tab.is-active .tab__close')) < (await right('.tabs__more')) - 40)
+    .toBe(true);
+  await press('Delete');
+});
+
 test('a pointer that lies over the matches highlights none of them until it moves', async () => {
   const highlighted = () => page.locator('.kres[data-hl] .kres__sku').textContent();
   // Of the three, "Arroz" begins with the letter.

@@ -1,3 +1,5 @@
+import { bridge } from '../stores/bridge';
+
 const MAX_ENTRIES = 12;
 const OVERLAY_ID = 'app-error-overlay';
 
@@ -7,13 +9,13 @@ const STYLE = `
   background: rgb(0 0 0 / 60%); backdrop-filter: blur(3px); font: 13px/1.5 system-ui, sans-serif; color: #f2f2f2; }
 #${OVERLAY_ID} .card { display: flex; flex-direction: column; width: min(760px, 92vw); max-height: 82vh; overflow: hidden;
   border-radius: 10px; background: #1c1c1f; box-shadow: 0 20px 60px rgb(0 0 0 / 50%); }
-#${OVERLAY_ID} header { display: flex; align-items: center; justify-content: space-between; padding: 10px 16px;
+#${OVERLAY_ID} header { -webkit-app-region: drag; display: flex; align-items: center; justify-content: space-between; padding: 10px 16px;
   background: #b3261e; font-weight: 600; }
 #${OVERLAY_ID} .entries { overflow: auto; padding: 8px 16px; }
 #${OVERLAY_ID} h2 { margin: 12px 0 4px; font-size: 11px; letter-spacing: .06em; text-transform: uppercase; color: #ff9a92; }
 #${OVERLAY_ID} pre { margin: 0 0 12px; white-space: pre-wrap; overflow-wrap: anywhere; font-size: 12px; }
 #${OVERLAY_ID} footer { display: flex; justify-content: flex-end; gap: 8px; padding: 10px 16px; border-top: 1px solid #333; }
-#${OVERLAY_ID} button { padding: 6px 14px; border: 1px solid #555; border-radius: 6px; background: #2a2a2e; color: inherit;
+#${OVERLAY_ID} button { -webkit-app-region: no-drag; padding: 6px 14px; border: 1px solid #555; border-radius: 6px; background: #2a2a2e; color: inherit;
   font: inherit; cursor: pointer; }
 #${OVERLAY_ID} header button { padding: 2px 8px; border: 0; background: none; }`;
 
@@ -64,6 +66,11 @@ function buildOverlay() {
   const entries = document.createElement('div');
   entries.className = 'entries';
   const footer = document.createElement('footer');
+  const controls = bridge().windowControls;
+  // Where the program didn't start, there is no other button that ends it.
+  if (controls && !document.querySelector('#app')?.hasChildNodes()) {
+    footer.append(button('Salir del programa', () => controls.close()));
+  }
   footer.append(button('Cerrar', close), button('Recargar', reload));
   const card = document.createElement('div');
   card.className = 'card';

@@ -47,6 +47,11 @@ function unbind(input: HTMLInputElement | undefined) {
   rect.value = undefined;
 }
 
+/** A touch on the field may have brought another amount into it. */
+function reread() {
+  if (el.value) value.value = el.value.value;
+}
+
 function refreshRect() {
   rect.value = el.value?.getBoundingClientRect();
 }
@@ -68,7 +73,7 @@ function press(key: string) {
 
 const keypad = reactive({
   ...{ el, label, value, rect, on, isTouch, enabled, visible },
-  ...{ togglePref, bind, unbind, refreshRect, press },
+  ...{ togglePref, bind, unbind, reread, refreshRect, press },
 });
 
 /** The on-screen keypad of the window: one for all fields. */
