@@ -129,6 +129,16 @@ describe('the business profile', () => {
     expect(moved.businessProfile?.addressUbigeo).toBeUndefined();
   });
 
+  it('refuses a RUC that can’t be, but one from before holds up no other change', async () => {
+    await expect(save({ taxId: '2012345' })).rejects.toThrow('El RUC tiene 11 dígitos');
+    const config = await stored();
+    if (!config) throw new Error('Every shop has its settings.');
+    const { businessProfile } = await save({ tradeName: 'Bodega', taxId: '20123456789' });
+    if (!businessProfile) throw new Error('It was just saved.');
+    await shop.tenantConfigStore.saveTenantConfig({ ...config, businessProfile: { ...businessProfile, taxId: '99' } });
+    expect((await save({ taxId: '99', phone: '999' })).businessProfile).toMatchObject({ taxId: '99', phone: '999' });
+  });
+
   it('refuses an account that no bank would know', async () => {
     await expect(save({ detractionAccount: 'BN 12' })).rejects.toThrow('La cuenta de detracciones debe ser el número');
   });
