@@ -22,7 +22,17 @@ const fullIndex = computed(() => indexProducts(allProducts.value));
 const categories = computed(() => allCategories.value.filter(({ active }) => active));
 const categoriesById = computed(() => indexCategories(allCategories.value));
 
+/** While somebody writes thousands of products, one after the other, the window learns of them now and then. */
+const REST_MS = 5000;
+let readAt = 0;
+let writing: Promise<unknown> | undefined;
+
 const refresh = sharedReading(async () => {
+  if (writing) {
+    const rest = new Promise((resolve) => setTimeout(resolve, readAt + REST_MS - Date.now()));
+    await Promise.race([rest, writing]);
+  }
+  readAt = Date.now();
   const pos = usePos();
   const { tenantId } = pos;
   const [answer, categoryList] = await Promise.all([
@@ -47,6 +57,24 @@ const refresh = sharedReading(async () => {
 function withChanges(products: readonly ProductReadModel[], changed: readonly ProductReadModel[]) {
   const byId = new Map([...products, ...changed].map((product) => [product.productId, product]));
   return [...byId.values()].sort((one, other) => compareText(one.name, other.name));
+}
+
+/**
+ * For a job that writes a large part of the catalogue: screens in front would otherwise sort and index all of it again
+ * after each product, and nobody could sell meanwhile.
+ */
+export async function whileWritingProducts(job: () => Promise<void>) {
+  const ended = job();
+  writing = ended.catch(() => undefined);
+  await ended.finally(() => {
+    writing = undefined;
+  });
+}
+
+/** For whoever needs the whole catalogue once; `products` and `categories` hold the inactive ones too. */
+export async function catalogueNow() {
+  await refresh();
+  return { products: allProducts.value, categories: allCategories.value };
 }
 
 /** For the start of the window: the first screen finds a large catalogue already on its way. */

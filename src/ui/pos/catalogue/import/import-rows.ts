@@ -1,0 +1,60 @@
+import { normalizeText } from '../../../../core/domain/catalogue/import-cells';
+import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
+import { roundQuantity } from '../../../../core/domain/rounding';
+import type { ImportPlan, NewValue, PlannedAttributeValue, PlannedRow } from '../../../../core/types/product-import';
+
+/** Values of a file that the catalogue's lists lack and that the owner lets in. */
+export type Approved = ReadonlySet<string>;
+
+/** One for all spellings of a value: "Café" and "cafe" are the same. */
+export const valueKey = ({ attributeId }: Pick<NewValue, 'attributeId'>, label: string) =>
+  `${attributeId}|${normalizeText(label)}`;
+
+export const keyOfNewValue = (value: NewValue) => valueKey(value, value.label);
+
+const refusedValues = ({ attributes }: PlannedRow, approved: Approved) =>
+  attributes.filter((entry) => entry.valueIsNew && !approved.has(valueKey(entry, entry.rawLabel)));
+
+/** A unit or a volume price of the product above; it comes and goes with that row. */
+export const isPartOfProduct = ({ isPresentation, isTier }: PlannedRow) => isPresentation || isTier;
+
+export const mayImport = (row: PlannedRow, approved: Approved) =>
+  row.action !== 'skip' && row.errors.length === 0 && refusedValues(row, approved).length === 0;
+
+export function countRows({ rows }: ImportPlan, approved: Approved) {
+  const counts = { create: 0, update: 0, skip: 0, refused: 0 };
+  for (const row of rows) {
+    const importable = mayImport(row, approved);
+    if (!importable) counts.refused += 1;
+    if (!isPartOfProduct(row) && (importable || row.action === 'skip')) counts[row.action] += 1;
+  }
+  return { ...counts, products: counts.create + counts.update };
+}
+
+/** What there is to say about a row. */
+export function rowNotes(row: PlannedRow, approved: Approved) {
+  if (row.errors.length > 0) return row.errors.join(' · ');
+  if (row.action === 'skip') return 'Ya existe: se omite (activa "Actualizar los que ya existen" para modificarlo)';
+  if (row.action === 'update') return row.changes.join(' · ') || 'Sin cambios respecto de lo cargado';
+  const refused = refusedValues(row, approved);
+  return refused.length > 0 ? `Valor nuevo sin aprobar: ${refused.map(({ rawLabel }) => rawLabel).join(', ')}` : '';
+}
+
+/** "caja ×12, saco ×50" */
+export const presentationsText = ({ presentations }: PlannedRow) =>
+  presentations.map(({ unitCode, conversionFactor }) => `${unitLabel(unitCode)} ×${conversionFactor}`).join(', ');
+
+/** Thresholds in the unit whose price they lower, as the file has them. */
+export const tiersText = ({ priceTiers, presentations, baseUnitCode }: PlannedRow) =>
+  priceTiers
+    .map(({ unitCode, minBaseQuantity, salePrice }) => {
+      const unit = presentations.find((presentation) => presentation.unitCode === unitCode);
+      const factor = unitCode === baseUnitCode ? 1 : (unit?.conversionFactor ?? 1);
+      return `${unitLabel(unitCode)} desde ${roundQuantity(minBaseQuantity / factor)} → ${salePrice}`;
+    })
+    .join(' · ');
+
+const attributeText = ({ code, valueIsNew, rawLabel, value = '', unitCode = '' }: PlannedAttributeValue) =>
+  `${code}=${valueIsNew ? rawLabel : value}${unitCode}`;
+
+export const attributesText = ({ attributes }: PlannedRow) => attributes.map(attributeText).join(', ') || '—';

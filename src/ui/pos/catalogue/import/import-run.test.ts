@@ -1,0 +1,229 @@
+import { describe, expect, it } from 'vitest';
+import { planImport } from '../../../../core/domain/catalogue/import-planning';
+import { buildProductModel, updateProductModel } from '../../../../core/domain/catalogue/product-model';
+import type { AttributeDefinitionReadModel } from '../../../../core/types/attributes';
+import type { CategoryReadModel } from '../../../../core/types/categories';
+import type { PlanContext, RawRow } from '../../../../core/types/product-import';
+import type { ProductReadModel } from '../../../../core/types/products';
+import { openTestWindow } from '../../../stores/testing';
+import { categoryCode } from './category-codes';
+import { countRows, keyOfNewValue, mayImport, rowNotes } from './import-rows';
+import { importProducts } from './import-run';
+import { templateRows } from './import-template';
+import { changesOfRow } from './merged-product';
+
+const attribute = (code: string, fields: Partial<AttributeDefinitionReadModel> = {}): AttributeDefinitionReadModel => ({
+  tenantId: 't',
+  attributeId: code,
+  code,
+  name: code,
+  dataType: 'text',
+  appliesToAll: true,
+  appliesToCategoryIds: [],
+  required: false,
+  values: [],
+  active: true,
+  createdAt: '',
+  updatedAt: '',
+  ...fields,
+});
+
+const category = (categoryId: string, name: string, parentCategoryId?: string): CategoryReadModel => ({
+  tenantId: 't',
+  categoryId,
+  code: categoryId,
+  name,
+  parentCategoryId,
+  active: true,
+  createdAt: '',
+  updatedAt: '',
+});
+
+const beer: ProductReadModel = buildProductModel({
+  tenantId: 't',
+  productId: 'beer',
+  sku: 'BEER',
+  name: 'Cerveza',
+  categoryId: 'drinks',
+  gtin: '775001',
+  baseUnitCode: 'unit',
+  salePrice: 4.5,
+  standardCost: 3,
+  defaultTaxRate: 0.18,
+  presentations: [{ unitCode: 'box', conversionFactor: 12, salePrice: 50, gtin: '775012' }],
+  priceTiers: [{ unitCode: 'box', minBaseQuantity: 48, salePrice: 48 }],
+  attributes: [
+    { attributeId: 'brand', code: 'brand', value: 'Andina' },
+    { attributeId: 'flavour', code: 'flavour', value: 'Negra' },
+    { attributeId: 'grade', code: 'grade', value: '5' },
+  ],
+  nowISO: '',
+});
+
+function plan(records: RawRow[], context: Partial<PlanContext> = {}) {
+  const full: PlanContext = {
+    attributeDefs: [
+      attribute('brand'),
+      attribute('flavour'),
+      attribute('grade', { appliesToAll: false, appliesToCategoryIds: ['drinks'] }),
+    ],
+    categories: [category('drinks', 'Bebidas'), category('sweets', 'Dulces')],
+    existingBySku: new Map([['BEER', { ...beer, salePrice: 4.5 }]]),
+    updateExisting: true,
+    costsIncludeIgv: false,
+    igvCredit: true,
+    nameTemplate: [],
+    ...context,
+  };
+  const titles = [...new Set(records.flatMap((record) => Object.keys(record)))];
+  return { plan: planImport(records, titles, full), context: full };
+}
+
+/** The product after the import of these rows. */
+function imported(...records: RawRow[]) {
+  const { plan: planned, context } = plan(records);
+  const [row] = planned.rows;
+  if (!row) throw new Error('no rows');
+  expect(planned.rows.flatMap(({ errors }) => errors)).toEqual([]);
+  return changesOfRow(row, beer, context).reduce((product, { attributes, ...changes }) => {
+    const assigned = attributes?.map(({ attributeId, value = '' }) => ({ attributeId, code: attributeId, value }));
+    return updateProductModel(product, { ...changes, attributes: assigned, nowISO: '' });
+  }, beer);
+}
+
+describe('a row for a product that exists', () => {
+  it('changes what it brings and nothing else', () => {
+    expect(imported({ SKU: 'BEER', Precio: 5 })).toEqual({
+      ...beer,
+      presentations: [{ ...beer.presentations[0], salePrice: 5 }, beer.presentations[1]],
+    });
+  });
+
+  it('leaves the other attributes, but for those that the new category lacks', () => {
+    const values = (product: ProductReadModel) => product.attributes.map(({ code, value }) => [code, value]);
+    expect(values(imported({ SKU: 'BEER', brand: 'Costera' }))).toEqual([
+      ['flavour', 'Negra'],
+      ['grade', '5'],
+      ['brand', 'Costera'],
+    ]);
+    expect(values(imported({ SKU: 'BEER', brand: 'Costera', Categoría: 'Dulces' }))).toEqual([
+      ['flavour', 'Negra'],
+      ['brand', 'Costera'],
+    ]);
+  });
+
+  it('adds units and volume prices beside the stored ones, which keep their barcodes', () => {
+    const product = imported(
+      { SKU: 'BEER' },
+      { SKU: 'BEER', Unidad: 'caja', Factor: 12, Precio: 52 },
+      { SKU: 'BEER', Unidad: 'saco', Factor: 24, Precio: 90 },
+      { SKU: 'BEER', Unidad: 'caja', Desde: 10, Precio: 45 },
+    );
+    expect(product.presentations.slice(1)).toEqual([
+      { unitCode: 'box', conversionFactor: 12, salePrice: 52, gtin: '775012' },
+      { unitCode: 'sack', conversionFactor: 24, salePrice: 90 },
+    ]);
+    expect(product.priceTiers?.map(({ minBaseQuantity, salePrice }) => [minBaseQuantity, salePrice])).toEqual([
+      [120, 45],
+      [48, 48],
+    ]);
+  });
+
+  it.each([
+    ['0', 'inafecto', 0],
+    ['18%', 'gravado', 0.18],
+  ])('with an IGV of %s is %s', (IGV, taxAffectation, defaultTaxRate) => {
+    expect(imported({ SKU: 'BEER', IGV })).toMatchObject({ taxAffectation, defaultTaxRate });
+  });
+});
+
+describe('a plan', () => {
+  const brand = attribute('brand', { dataType: 'list' });
+
+  it('asks for one approval of a value, however it is spelt', () => {
+    const records = ['Café', 'CAFE', 'Té'].map((value, at) => ({ Nombre: `Bebida ${at}`, Precio: 1, brand: value }));
+    const { plan: planned } = plan(records, { attributeDefs: [brand] });
+    const [coffee = ''] = planned.newValues.map(keyOfNewValue);
+    expect(planned.newValues).toHaveLength(2);
+    const approved = new Set([coffee]);
+    expect(planned.rows.map((row) => mayImport(row, approved))).toEqual([true, true, false]);
+    expect(countRows(planned, approved)).toEqual({ create: 2, update: 0, skip: 0, refused: 1, products: 2 });
+    expect(planned.rows.map((row) => rowNotes(row, approved))).toEqual(['', '', 'Valor nuevo sin aprobar: Té']);
+  });
+
+  it('counts what is left out as refused too', () => {
+    const { plan: planned } = plan([{ SKU: 'BEER', Precio: 5 }], { updateExisting: false });
+    expect(countRows(planned, new Set())).toEqual({ create: 0, update: 0, skip: 1, refused: 1, products: 0 });
+  });
+
+  it('knows every title of the template', () => {
+    const [titles = [], ...examples] = templateRows([brand]);
+    const records = examples.map((cells) => Object.fromEntries(cells.map((cell, at) => [String(titles[at]), cell])));
+    const { plan: planned } = plan(records, { attributeDefs: [brand] });
+    expect(planned.headerMap.unknown).toEqual([]);
+    expect(planned.rows.flatMap(({ errors }) => errors)).toEqual([]);
+  });
+});
+
+describe('an import', async () => {
+  const created: unknown[] = [];
+  const names = new Set<string>();
+  const refuseBad = (payload: unknown) => {
+    const { name } = payload as { name: string };
+    if (name.startsWith('Malo')) throw new Error('no se puede');
+    names.add(name);
+    created.push(payload);
+  };
+  const { pos } = await openTestWindow({
+    listCategories: () => [category('dairy', 'LACTEOS')],
+    createCategory(payload) {
+      refuseBad(payload);
+      return category('new', 'x');
+    },
+    createProduct(payload) {
+      refuseBad(payload);
+      return beer;
+    },
+    listSites: () => [],
+  });
+  const run = (records: RawRow[]) => {
+    const planned = plan(records, { categories: [category('dairy', 'LACTEOS')] });
+    return importProducts(
+      pos,
+      planned.plan,
+      new Set(),
+      async () => planned,
+      () => undefined,
+    );
+  };
+
+  it('finds the parent of a new category whatever its accents, and tells which rows failed', async () => {
+    const outcome = await run([
+      { Nombre: 'Queso', Precio: 9, Categoría: 'Lácteos', Subcategoría: 'Quesos', 'Capacidad tienda': 4 },
+      { Nombre: 'Malo', Precio: 9 },
+    ]);
+    expect(created[0]).toEqual({ code: 'L-CTEOS-QUES', name: 'Quesos', parentCategoryId: 'dairy' });
+    expect(outcome).toEqual({
+      created: 1,
+      updated: 0,
+      failed: [{ row: 'Malo', text: 'no se puede' }],
+      note: 'la Capacidad tienda no se guardó: ningún local tiene la reposición de tienda encendida.',
+    });
+  });
+
+  it('touches no product when a category is missing', async () => {
+    const records = [1, 2, 3, 4].map((n) => ({ Nombre: `Bueno ${n}`, Precio: 9, Categoría: `Malo ${n}` }));
+    await expect(run(records)).rejects.toThrow(
+      'No se pudieron crear 4 categoría(s), así que no se importó nada: Malo 1: no se puede · Malo 2: no se puede · Malo 3: no se puede y 1 más',
+    );
+    expect(names.has('Bueno 1')).toBe(false);
+  });
+
+  it('gives each category a code of its own', () => {
+    const taken = new Set(['QUESOS']);
+    expect(categoryCode('Quesos', undefined, taken)).toBe('QUESOS-2');
+    expect(categoryCode('Otros', 'Vinos', taken)).toBe('VINOS-OTROS');
+    expect(categoryCode('Otros', 'Rones', taken)).toBe('RONES-OTROS');
+    expect(categoryCode('¿?', undefined, taken)).toBe('CAT');
+  });
+});

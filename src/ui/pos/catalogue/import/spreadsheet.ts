@@ -1,0 +1,69 @@
+import type { ExistingProduct, ImportPlan, PlanContext, PlannedRow } from '../../../../core/types/product-import';
+import type { SheetAnswer, SheetQuestion } from './sheet-questions';
+
+/** A spreadsheet of the largest catalogue is read in seconds; one that takes longer was made to. */
+const LONGEST_MS = 60_000;
+
+/** Handed over in a few milliseconds. */
+const PRODUCTS_AT_ONCE = 1000;
+
+/** Lets a scan or a key go first. */
+const pause = () => new Promise((resolve) => setTimeout(resolve));
+
+/** The thread beside the window that reads spreadsheets, plans their import and writes them. Whoever opens it closes it. */
+export function openSpreadsheets() {
+  const worker = new Worker(new URL('./sheet-worker.ts', import.meta.url), { type: 'module' });
+
+  function ask(question: SheetQuestion, onRows: (rows: PlannedRow[]) => void = () => undefined) {
+    return new Promise<SheetAnswer>((resolve, reject) => {
+      const fail = (text: string) => {
+        clearTimeout(timer);
+        reject(new Error(text));
+      };
+      const timer = setTimeout(() => {
+        worker.terminate();
+        fail('tarda demasiado en abrirse');
+      }, LONGEST_MS);
+      worker.onerror = () => fail('no se pudo abrir');
+      worker.onmessage = ({ data }: MessageEvent<SheetAnswer>) => {
+        if (data.is === 'rows') return onRows(data.rows);
+        if (data.is === 'failed') return fail(data.text);
+        clearTimeout(timer);
+        resolve(data);
+      };
+      worker.postMessage(question);
+    });
+  }
+
+  return {
+    /** How many rows the file holds under its titles. */
+    async read(file: Blob) {
+      const answer = await ask({ ask: 'read', file });
+      return answer.is === 'read' ? answer.rows : 0;
+    },
+
+    async know(products: readonly (readonly [sku: string, ExistingProduct])[]) {
+      for (let from = 0; from === 0 || from < products.length; from += PRODUCTS_AT_ONCE) {
+        await ask({ ask: 'know', products: products.slice(from, from + PRODUCTS_AT_ONCE), first: from === 0 });
+        await pause();
+      }
+    },
+
+    async plan(context: Omit<PlanContext, 'existingBySku'>): Promise<ImportPlan> {
+      const rows: PlannedRow[] = [];
+      const answer = await ask({ ask: 'plan', context }, (more) => rows.push(...more));
+      if (answer.is !== 'planned') throw new Error(answer.is);
+      return { ...answer.plan, rows };
+    },
+
+    async write(name: string, rows: readonly (readonly (string | number)[])[]) {
+      const answer = await ask({ ask: 'write', name, rows });
+      if (answer.is !== 'written') throw new Error(answer.is);
+      return answer.file;
+    },
+
+    close: () => worker.terminate(),
+  };
+}
+
+export type Spreadsheets = ReturnType<typeof openSpreadsheets>;
