@@ -215,6 +215,36 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         },
       },
     ],
+    reabastecimiento: [
+      {},
+      { name: 'reabastecimiento-elegir', act: (page) => press(page, 'Elegir proveedor') },
+      {
+        name: 'reabastecimiento-agregar',
+        async act(page) {
+          await press(page, 'Elegir proveedor');
+          await press(page, '+ Agregar producto');
+        },
+      },
+      {
+        name: 'reabastecimiento-sugerido',
+        async act(page) {
+          await press(page, 'Sugerido');
+          await page.getByRole('button', { name: 'Ver', exact: true }).first().click();
+        },
+      },
+      {
+        name: 'reabastecimiento-precio',
+        act: (page) => page.getByRole('button', { name: 'Añadir al pedido' }).first().click(),
+      },
+      {
+        name: 'reabastecimiento-pedido',
+        async act(page) {
+          await press(page, 'Sugerido');
+          await page.getByRole('button', { name: 'Editar', exact: true }).last().click();
+        },
+      },
+      { name: 'reabastecimiento-borradores', act: (page) => page.getByRole('button', { name: /^Borradores/ }).click() },
+    ],
     'orden-compra': [
       { name: 'orden-nueva', act: orderSomething },
       { data: { purchaseOrderId: idOf(partlyHere?.purchaseOrderId) } },

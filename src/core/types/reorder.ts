@@ -43,6 +43,8 @@ export interface ReorderDraftReadModel {
   supplierId?: string;
   supplierName: string;
   lines: ReorderDraftLine[];
+  /** What a confirmation made of it that didn't come to its end: the next one goes on with that order. */
+  purchaseOrderId?: string;
   createdBy: string;
   terminalId: string;
   createdAt: string;
@@ -52,7 +54,7 @@ export interface ReorderDraftReadModel {
 /** The draft as it now stands; without an id, or with an unknown one, it is a new draft. */
 export interface SaveReorderDraft
   extends CommandBase,
-    Pick<ReorderDraftReadModel, 'locationId' | 'supplierId' | 'supplierName' | 'lines'> {
+    Pick<ReorderDraftReadModel, 'locationId' | 'supplierId' | 'supplierName' | 'lines' | 'purchaseOrderId'> {
   draftId?: string;
 }
 
@@ -74,6 +76,8 @@ export interface ReorderSuggestionRow {
   needsReorder: boolean;
   /** "manual": somebody set a rule; "auto": levels from what sells. */
   source: 'manual' | 'auto';
+  /** As the rule names it. */
+  preferredSupplierId?: string;
   dailyVelocity: number;
   daysOfCover: number | null;
   /** Perishable goods that will expire unsold. */

@@ -49,6 +49,7 @@ export function buildReorderDraftModel({
     ...(supplierId && { supplierId }),
     supplierName,
     lines,
+    ...(draft.purchaseOrderId && { purchaseOrderId: draft.purchaseOrderId }),
     createdBy: draft.createdBy,
     terminalId: draft.terminalId,
     createdAt: draft.createdAt,

@@ -83,6 +83,7 @@ export function buildReorderSuggestions(
         suggestedQty: needsReorder ? round2(Math.max(0, targetStock - usable)) : 0,
         needsReorder,
         source: rule ? 'manual' : 'auto',
+        ...(rule?.preferredSupplierId && { preferredSupplierId: rule.preferredSupplierId }),
         dailyVelocity,
         daysOfCover: dailyVelocity > 0 ? round2(usable / dailyVelocity) : null,
         ...(cover && cover.waste > 0 && { wasteQty: cover.waste, wasteValue: cover.wasteValue }),

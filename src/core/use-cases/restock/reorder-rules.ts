@@ -59,7 +59,7 @@ export const listReorderDrafts = (core: CoreContext, tenantId: string) =>
 
 export function saveReorderDraft(core: CoreContext, command: SaveReorderDraft): Promise<ReorderDraftReadModel> {
   return runCommand(core, null, command, async () => {
-    const { actor, locationId, supplierId, supplierName, lines } = command;
+    const { actor, locationId, supplierId, supplierName, lines, purchaseOrderId } = command;
     requireMinimumRole(actor, 'supervisor');
     const found = command.draftId ? await core.readModelStore.getReorderDraft(command.draftId) : null;
     const stored = found && ownRecord(found, actor, 'No se encontró el pedido.');
@@ -71,6 +71,7 @@ export function saveReorderDraft(core: CoreContext, command: SaveReorderDraft): 
       supplierId,
       supplierName,
       lines,
+      purchaseOrderId,
       createdBy: stored?.createdBy ?? actor.userId,
       terminalId: stored?.terminalId ?? command.terminalId,
       createdAt: stored?.createdAt ?? nowISO,

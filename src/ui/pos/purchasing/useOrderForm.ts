@@ -10,6 +10,7 @@ import { useAvisoAlSalir } from '../../composables/borradores';
 import { partesDe } from '../../composables/moments';
 import { useAction } from '../../composables/useAction';
 import { useReload } from '../../composables/useReload';
+import { useSupplierPrices } from '../../composables/useSupplierPrices';
 import { useTenantConfig } from '../../composables/useTenantConfig';
 import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
@@ -19,7 +20,6 @@ import { type OrderDraftRecord, useOrderDraft } from './order-draft';
 import { useGuardado } from './useGuardado';
 import { useLocalDeCompra } from './useLocalDeCompra';
 import type { EnteredProduct, ProposedCost } from './useProductEntry';
-import { useSupplierPrices } from './useSupplierPrices';
 import { useSuppliers } from './useSuppliers';
 
 /** A product in an order that is being written. */

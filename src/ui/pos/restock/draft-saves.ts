@@ -3,7 +3,7 @@ import type { ReorderDraftReadModel } from '../../../core/types/reorder';
 /** A draft as it should stand in the core; without lines it should be gone. */
 export type DraftState = Pick<
   ReorderDraftReadModel,
-  'draftId' | 'locationId' | 'supplierId' | 'supplierName' | 'lines'
+  'draftId' | 'locationId' | 'supplierId' | 'supplierName' | 'lines' | 'purchaseOrderId'
 >;
 
 /**

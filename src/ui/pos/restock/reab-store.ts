@@ -51,10 +51,11 @@ function createReabStore() {
   /** By draft: the purchase order that a confirmation left unfinished. */
   const purchaseOrders = new Map<string, string>();
 
-  const saves = createDraftSaves(({ draftId, locationId, supplierId, supplierName, lines }) =>
-    lines.length > 0
-      ? pos.saveReorderDraft({ draftId, locationId, supplierId, supplierName, lines })
-      : pos.deleteReorderDraft({ draftId }),
+  const saves = createDraftSaves(
+    ({ draftId, locationId, supplierId, supplierName, lines, purchaseOrderId }): Promise<unknown> =>
+      lines.length > 0
+        ? pos.saveReorderDraft({ draftId, locationId, supplierId, supplierName, lines, purchaseOrderId })
+        : pos.deleteReorderDraft({ draftId }),
   );
   let changes = 0;
 
@@ -82,7 +83,10 @@ function createReabStore() {
     if (first) draftIds.set(order, draftId);
     else draftIds.delete(order);
     const { supplierId, supplierName = '' } = first ?? {};
-    return store({ draftId, locationId: locationId.value, supplierId, supplierName, lines: lines.map(draftLineOf) });
+    return store({
+      ...{ draftId, locationId: locationId.value, supplierId, supplierName, lines: lines.map(draftLineOf) },
+      purchaseOrderId: purchaseOrders.get(draftId),
+    });
   }
 
   const cartLine = (productId: string) => cart.value.find((line) => line.productId === productId);
@@ -134,7 +138,8 @@ function createReabStore() {
     const { drafts, changed } = foldDrafts([...unsaved, ...stored.filter(({ draftId }) => !ahead.has(draftId))]);
     carts.clear();
     draftIds.clear();
-    for (const { draftId, locationId: place, supplierId, supplierName, lines } of drafts) {
+    for (const { draftId, locationId: place, supplierId, supplierName, lines, purchaseOrderId } of drafts) {
+      if (purchaseOrderId) purchaseOrders.set(draftId, purchaseOrderId);
       draftIds.set(orderOf(place, supplierKeyOf(supplierId)), draftId);
       carts.set(place, [...(carts.get(place) ?? []), ...lines.map((line) => ({ ...line, supplierId, supplierName }))]);
     }
@@ -194,9 +199,11 @@ function createReabStore() {
     },
     /** A confirmation that failed half-way goes on with the purchase order it had made, or the goods come twice. */
     purchaseOrderOf: (key: string) => purchaseOrders.get(draftIds.get(orderOf(locationId.value, key)) ?? ''),
-    rememberPurchaseOrder(key: string, purchaseOrderId: string) {
+    async rememberPurchaseOrder(key: string, purchaseOrderId: string) {
       const draftId = draftIds.get(orderOf(locationId.value, key));
-      if (draftId) purchaseOrders.set(draftId, purchaseOrderId);
+      if (!draftId) return;
+      purchaseOrders.set(draftId, purchaseOrderId);
+      await saveOrder(key);
     },
   });
 }

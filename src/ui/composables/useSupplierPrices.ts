@@ -1,15 +1,19 @@
-import { shallowRef, watch } from 'vue';
-import type { SupplierQuote } from '../../../core/types/supplier-prices';
-import { useReload } from '../../composables/useReload';
-import { usePos } from '../../stores/pos-store';
+import { computed, ref, shallowRef, watch } from 'vue';
+import type { SupplierQuote } from '../../core/types/supplier-prices';
+import { usePos } from '../stores/pos-store';
+import { useReload } from './useReload';
 
 const NONE: readonly SupplierQuote[] = [];
 
-/** What suppliers last charged for the products of a document, read as they come into it. */
+/** Those at the top of a long list don't wait for the rest, which may take seconds. */
+const FIRST = 100;
+
+/** What suppliers last charged for the products of a screen, read as they come into it. */
 export function useSupplierPrices(productIds: () => readonly string[]) {
   const pos = usePos();
   const quotes = shallowRef<ReadonlyMap<string, readonly SupplierQuote[]>>(new Map());
   const asked = new Set<string>();
+  const underWay = ref(0);
 
   async function read(ids: readonly string[]) {
     if (ids.length === 0) return;
@@ -18,12 +22,22 @@ export function useSupplierPrices(productIds: () => readonly string[]) {
     quotes.value = new Map([...quotes.value, ...ids.map((id) => [id, found.get(id) ?? NONE] as const)]);
   }
 
+  async function readFresh(ids: readonly string[]) {
+    for (const id of ids) asked.add(id);
+    underWay.value += 1;
+    try {
+      await read(ids.slice(0, FIRST));
+      await read(ids.slice(FIRST));
+    } catch {
+      // Without prices the hints stay away; the next reading may bring them.
+    }
+    underWay.value -= 1;
+  }
+
   watch(
     () => productIds().filter((id) => !asked.has(id)),
     (fresh) => {
-      for (const id of fresh) asked.add(id);
-      // Without prices the hints stay away; the next reading may bring them.
-      void read(fresh).catch(() => undefined);
+      if (fresh.length > 0) void readFresh(fresh);
     },
   );
   useReload(() => read([...asked]), { areas: ['purchase', 'supplier_invoice'] });
@@ -32,5 +46,7 @@ export function useSupplierPrices(productIds: () => readonly string[]) {
     quotes,
     quotesOf: (productId: string) => quotes.value.get(productId) ?? NONE,
     isKnown: (productId: string) => quotes.value.has(productId),
+    /** Whether more prices are on their way. */
+    reading: computed(() => underWay.value > 0),
   };
 }

@@ -1,0 +1,130 @@
+import { codigosDelProducto } from '../../../core/domain/catalogue/product-model';
+import { fold } from '../../../core/domain/text';
+import type { ProductReadModel } from '../../../core/types/products';
+import type { ReorderSuggestionRow, ReorderUrgency } from '../../../core/types/reorder';
+import type { SupplierQuote } from '../../../core/types/supplier-prices';
+import { urgencyView } from '../../composables/sales-pace';
+import {
+  type AddCandidate,
+  aAddQuote,
+  type ChosenPrice,
+  wholeUnits,
+  withSupplier,
+} from '../../composables/supplier-offers';
+import { basePrice } from '../catalogue/list/product-cells';
+
+type Forecast = Pick<
+  ReorderSuggestionRow,
+  'dailyVelocity' | 'daysOfCover' | 'suggestedQty' | 'needsReorder' | 'wasteQty' | 'wasteValue' | 'nextExpiry'
+>;
+
+/** A product as the board lists it for one warehouse. Costs are as stored. */
+export interface BoardRow extends Forecast {
+  product: ProductReadModel;
+  productId: string;
+  name: string;
+  sku: string;
+  brand: string;
+  unitCode: string;
+  taxRate: number;
+  standardCost: number;
+  /** Of the base unit. */
+  salePrice: number;
+  onHand: number;
+  urgency: { label: string; kind: ReorderUrgency };
+}
+
+/** Goods that neither sell nor have levels set. */
+const NO_FORECAST: Forecast = { dailyVelocity: 0, daysOfCover: null, suggestedQty: 0, needsReorder: false };
+
+const BRAND_CODES = ['brand', 'marca'];
+
+const brandOf = ({ attributes }: ProductReadModel) =>
+  attributes?.find(({ code }) => BRAND_CODES.includes(code.toLowerCase()))?.value ?? '';
+
+export function boardRow(
+  product: ProductReadModel,
+  onHand: number,
+  { dailyVelocity, daysOfCover, suggestedQty, needsReorder, wasteQty, wasteValue, nextExpiry }: Forecast = NO_FORECAST,
+): BoardRow {
+  return {
+    product,
+    ...{ productId: product.productId, name: product.name, sku: product.sku, brand: brandOf(product) },
+    ...{ unitCode: product.baseUnitCode, taxRate: product.defaultTaxRate ?? 0 },
+    ...{ standardCost: product.standardCost ?? 0, salePrice: basePrice(product) },
+    ...{ onHand, dailyVelocity, daysOfCover, suggestedQty, needsReorder, wasteQty, wasteValue, nextExpiry },
+    urgency: urgencyView(daysOfCover),
+  };
+}
+
+const lasts = ({ daysOfCover }: BoardRow) => daysOfCover ?? Number.POSITIVE_INFINITY;
+
+/** What runs out first comes first; what doesn't sell comes last. */
+export const soonestOut = (one: BoardRow, other: BoardRow) =>
+  lasts(one) === lasts(other) ? 0 : lasts(one) - lasts(other);
+
+export const mostNeeded = (one: BoardRow, other: BoardRow) => other.suggestedQty - one.suggestedQty;
+
+/** What of the stock will expire before it sells. */
+export const wasteOf = ({ wasteQty = 0 }: BoardRow) => wasteQty;
+
+// Search
+
+/** Folding takes time, and a product stays the same from one reading to the next. */
+const searched = new WeakMap<ProductReadModel, string>();
+
+function searchText({ product, brand }: BoardRow) {
+  const known = searched.get(product);
+  if (known !== undefined) return known;
+  const text = fold([product.name, product.sku, brand, ...codigosDelProducto(product)].join('\0'));
+  searched.set(product, text);
+  return text;
+}
+
+/** By name, SKU or brand, and by the barcode that a scanner types. */
+export function searchRows(rows: readonly BoardRow[], text: string) {
+  const term = fold(text);
+  return term ? rows.filter((row) => searchText(row).includes(term)) : rows;
+}
+
+// Bands
+
+export type Band = 'all' | 'urgent' | 'soon' | 'ok' | 'merma';
+
+export const inBand = (row: BoardRow, band: Band) =>
+  band === 'all' || (band === 'merma' ? wasteOf(row) > 0 : row.urgency.kind === band);
+
+export function countBands(rows: readonly BoardRow[]): Record<Band, number> {
+  const counts = { all: rows.length, urgent: 0, soon: 0, ok: 0, merma: 0 };
+  for (const row of rows) {
+    if (row.urgency.kind !== 'none') counts[row.urgency.kind] += 1;
+    if (wasteOf(row) > 0) counts.merma += 1;
+  }
+  return counts;
+}
+
+// Into the order
+
+type Supplier = Pick<ChosenPrice, 'supplierId' | 'supplierName'>;
+
+/**
+ * The product as the order takes it. `line` is the one that it has there already: changing it starts from its supplier
+ * and quantity. `asked` is the supplier whose goods the user looks through.
+ */
+export function candidateOf(
+  row: BoardRow,
+  quotes: readonly SupplierQuote[],
+  typed: number,
+  { line, asked }: { line?: Supplier & { quantity: number }; asked?: Supplier } = {},
+): AddCandidate {
+  const { productId, name, sku, unitCode, taxRate, standardCost, onHand, dailyVelocity, daysOfCover } = row;
+  let offers: readonly ReturnType<typeof aAddQuote>[] = quotes.map((quote) => aAddQuote(quote));
+  for (const supplier of [asked, line]) if (supplier) offers = withSupplier(offers, supplier, standardCost);
+  return {
+    ...{ productId, name, sku, unitCode, taxRate, standardCost, onHand, dailyVelocity, daysOfCover },
+    suggestedQty: wholeUnits(Math.round(row.suggestedQty) || typed),
+    quotes: offers,
+    defaultSupplierId: line?.supplierId ?? asked?.supplierId ?? offers[0]?.supplierId,
+    currentQty: line?.quantity ?? (typed > 0 ? typed : undefined),
+  };
+}

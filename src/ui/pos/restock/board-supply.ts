@@ -1,0 +1,86 @@
+import { computed, proxyRefs, shallowRef, watch } from 'vue';
+import type { ReorderSuggestionRow } from '../../../core/types/reorder';
+import type { SupplierReadModel } from '../../../core/types/suppliers';
+import { useCatalogue } from '../../composables/useCatalogue';
+import { useReload } from '../../composables/useReload';
+import { useSupplierPrices } from '../../composables/useSupplierPrices';
+import { usePos } from '../../stores/pos-store';
+import { boardRow, mostNeeded, soonestOut } from './board-rows';
+import type { ReabStore } from './reab-store';
+
+const NONE: readonly ReorderSuggestionRow[] = [];
+
+/**
+ * What the board's ways of ordering have in common: what the warehouse needs, who sells it and at what price. Read once
+ * for all of them; rows come first, their prices follow.
+ */
+export function useBoardSupply(board: ReabStore) {
+  const pos = usePos();
+  const { productsById, ready: catalogueReady, error: catalogueError } = useCatalogue();
+
+  const answer = shallowRef({ place: '', suggestions: NONE });
+  const { error, reload } = useReload(async () => {
+    const place = board.locationId;
+    answer.value = { place, suggestions: place ? await pos.getReorderSuggestions(place) : NONE };
+  });
+  watch(
+    () => board.locationId,
+    () => void reload(),
+  );
+  const isOfPlace = computed(() => answer.value.place === board.locationId);
+  const suggestions = computed(() => (isOfPlace.value ? answer.value.suggestions : NONE));
+  const suggestionOf = computed(() => new Map(suggestions.value.map((row) => [row.productId, row])));
+
+  /** Of products on sale; what runs out first comes first. */
+  const rows = computed(() =>
+    suggestions.value
+      .flatMap((suggestion) => {
+        const product = productsById.value.get(suggestion.productId);
+        return product?.active ? [boardRow(product, suggestion.onHand, suggestion)] : [];
+      })
+      .sort((one, other) => soonestOut(one, other) || mostNeeded(one, other)),
+  );
+
+  /** What must be bought is asked for first. */
+  const prices = useSupplierPrices(() => {
+    const isNeeded = ({ needsReorder }: { needsReorder: boolean }) => needsReorder;
+    const ordered = [...rows.value.filter(isNeeded), ...rows.value.filter((row) => !isNeeded(row))];
+    return ordered.map(({ productId }) => productId);
+  });
+
+  const suppliers = shallowRef<readonly SupplierReadModel[]>([]);
+  useReload(
+    async () => {
+      suppliers.value = await pos.listSuppliers(true);
+    },
+    { areas: ['supplier'] },
+  );
+  const suppliersById = computed(() => new Map(suppliers.value.map((supplier) => [supplier.supplierId, supplier])));
+
+  return proxyRefs({
+    rows,
+    suggestions,
+    suggestionOf: (productId: string) => suggestionOf.value.get(productId),
+    ready: computed(() => isOfPlace.value && catalogueReady.value),
+    error: computed(() => error.value || catalogueError.value),
+
+    quotesOf: prices.quotesOf,
+    isPriced: prices.isKnown,
+    readingPrices: prices.reading,
+    /** For a product about to be ordered. Without an answer it counts as never bought. */
+    quotesFor: async (productId: string) =>
+      prices.isKnown(productId)
+        ? prices.quotesOf(productId)
+        : ((await pos.listSupplierPrices({ productIds: [productId] }).catch(() => []))[0]?.quotes ?? []),
+
+    /** Inactive ones too: an order may still name them. */
+    supplierOf: (supplierId: string | undefined) => suppliersById.value.get(supplierId ?? ''),
+    terms: computed(() => Object.fromEntries(suppliersById.value)),
+    /** Those that can be ordered from, by name. */
+    activeSuppliers: computed(() =>
+      suppliers.value.filter(({ active }) => active).toSorted((one, other) => one.name.localeCompare(other.name, 'es')),
+    ),
+  });
+}
+
+export type BoardSupply = ReturnType<typeof useBoardSupply>;

@@ -1,0 +1,47 @@
+import type { ProductReadModel } from '../../../core/types/products';
+import type { ReorderSuggestionRow } from '../../../core/types/reorder';
+import type { SupplierQuote } from '../../../core/types/supplier-prices';
+import { orderCostOf } from '../../composables/supplier-offers';
+import type { ReabLine } from './reab-store';
+
+/** A line that the shop's history proposes; fractions of a unit are rounded only when it is ordered. */
+export interface SuggestedLine extends ReabLine {
+  onHand: number;
+  belowMin: boolean;
+}
+
+interface Known {
+  productOf: (productId: string) => ProductReadModel | undefined;
+  /** The cheapest first. */
+  quotesOf: (productId: string) => readonly SupplierQuote[];
+  /** Of suppliers that can be ordered from. */
+  nameOf: (supplierId: string) => string | undefined;
+  igvCredit: boolean;
+}
+
+/** What the warehouse should buy now, each product from its preferred supplier, else from the cheapest. */
+export const suggestedLines = (
+  suggestions: readonly ReorderSuggestionRow[],
+  { productOf, quotesOf, nameOf, igvCredit }: Known,
+): SuggestedLine[] =>
+  suggestions.flatMap(({ productId, onHand, minStock, suggestedQty, needsReorder, preferredSupplierId }) => {
+    const product = productOf(productId);
+    if (!product || !needsReorder || suggestedQty <= 0) return [];
+    const quotes = quotesOf(productId);
+    const supplierId = preferredSupplierId || quotes[0]?.supplierId;
+    const quote = quotes.find((other) => other.supplierId === supplierId) ?? quotes[0];
+    const taxRate = product.defaultTaxRate ?? 0;
+    return [
+      {
+        ...{ productId, name: product.name, sku: product.sku, unitCode: product.baseUnitCode, taxRate },
+        ...{ supplierId, supplierName: supplierNameOf(supplierId, nameOf) },
+        ...{ quantity: suggestedQty, onHand, belowMin: onHand < minStock },
+        unitCost: quote
+          ? orderCostOf({ unitCost: quote.lastUnitCost, paidUnitCost: quote.lastPaidUnitCost }, taxRate, igvCredit)
+          : (product.standardCost ?? 0),
+      },
+    ];
+  });
+
+const supplierNameOf = (supplierId: string | undefined, nameOf: Known['nameOf']) =>
+  supplierId ? (nameOf(supplierId) ?? supplierId.slice(0, 8)) : 'Sin proveedor asignado';
