@@ -1,0 +1,114 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue';
+import type { FulfillMode, SupplierReadModel, SupplierTerms } from '../../../../core/types/suppliers';
+import type { ProcurementMode } from '../../../../core/types/tenant-config';
+import { changedFields } from '../../../composables/changed-fields';
+import { useAction } from '../../../composables/useAction';
+import { formatError } from '../../../stores/format-error';
+import { usePos } from '../../../stores/pos-store';
+
+/** As a number field gives it: a number, or the empty text. */
+type Typed = number | '';
+
+const emptyForm = () => ({
+  code: '',
+  name: '',
+  taxId: '',
+  contactName: '',
+  email: '',
+  phone: '',
+  leadTimeDays: '' as Typed,
+  orderFrequencyDays: '' as Typed,
+  fulfillmentMode: '' as FulfillMode | '',
+  deliveryWeekday: '' as Typed,
+  minimumOrderAmount: '' as Typed,
+  procurementMode: '' as ProcurementMode | '',
+});
+
+type Form = ReturnType<typeof emptyForm>;
+
+const formOf = (supplier: SupplierReadModel): Form => ({
+  code: supplier.code,
+  name: supplier.name,
+  taxId: supplier.taxId ?? '',
+  contactName: supplier.contactName ?? '',
+  email: supplier.email ?? '',
+  phone: supplier.phone ?? '',
+  leadTimeDays: supplier.leadTimeDays ?? '',
+  orderFrequencyDays: supplier.orderFrequencyDays ?? '',
+  fulfillmentMode: supplier.fulfillmentMode ?? '',
+  deliveryWeekday: supplier.deliveryWeekday ?? '',
+  minimumOrderAmount: supplier.minimumOrderAmount ?? '',
+  procurementMode: supplier.procurementMode ?? '',
+});
+
+type Fields = Required<SupplierTerms> & { code: string; name: string };
+
+/** An empty number is a figure that nobody knows; 0 days is the same day. */
+const numberOf = (typed: Typed) => (typed === '' ? null : typed);
+
+/** What was emptied goes as an empty text or as null, by which the core removes it. */
+const fieldsOf = (form: Form): Fields => ({
+  code: form.code.trim(),
+  name: form.name.trim(),
+  taxId: form.taxId.trim(),
+  contactName: form.contactName.trim(),
+  email: form.email.trim(),
+  phone: form.phone.trim(),
+  leadTimeDays: numberOf(form.leadTimeDays),
+  orderFrequencyDays: numberOf(form.orderFrequencyDays),
+  fulfillmentMode: form.fulfillmentMode || null,
+  deliveryWeekday: form.fulfillmentMode === 'delivery' ? numberOf(form.deliveryWeekday) : null,
+  minimumOrderAmount: form.minimumOrderAmount || null,
+  procurementMode: form.procurementMode || null,
+});
+
+/** The form of one supplier, or of a new one. */
+export function useSupplierEditor(supplierId: string | undefined) {
+  const pos = usePos();
+  const form = reactive(emptyForm());
+  /** What is stored; nothing can be saved over a supplier that could not be read. */
+  const stored = shallowRef<Fields>();
+  const { busy: saving, error, run } = useAction();
+  const notice = ref('');
+
+  watch(
+    form,
+    () => {
+      notice.value = '';
+    },
+    { flush: 'sync' },
+  );
+
+  async function load() {
+    if (!supplierId) return;
+    try {
+      const supplier = (await pos.listSuppliers(true)).find((known) => known.supplierId === supplierId);
+      if (!supplier) throw new Error('No se encontró el proveedor.');
+      Object.assign(form, formOf(supplier));
+      stored.value = fieldsOf(form);
+    } catch (failure) {
+      error.value = formatError(failure);
+    }
+  }
+
+  /** Answers whether it is stored. */
+  async function save() {
+    notice.value = '';
+    const saved = await run(async () => {
+      const fields = fieldsOf(form);
+      if (supplierId && !fields.code) throw new Error('El código es obligatorio.');
+      if (!fields.name) throw new Error('El nombre es obligatorio.');
+      if (!supplierId) await pos.createSupplier(fields);
+      else if (stored.value) {
+        await pos.updateSupplier({ supplierId, ...changedFields(stored.value, fields) });
+        stored.value = fields;
+        notice.value = 'Cambios guardados.';
+      }
+      return true;
+    });
+    return saved === true;
+  }
+
+  const canSave = computed(() => !saving.value && (!supplierId || !!stored.value));
+  return { form, saving, error, notice, canSave, load, save };
+}
