@@ -274,7 +274,12 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     'costo-nuevo': [{}, { name: 'costo-aplicado', data: { landedCostId: idOf(landedCosts[0]?.landedCostId) } }],
     'devolucion-proveedor-doc': [
       {},
-      { name: 'devolucion-proveedor-ver', data: { supplierReturnId: idOf(returns[0]?.supplierReturnId) } },
+      { name: 'devolucion-proveedor-ver', data: { supplierReturnId: idOf(returns.at(-1)?.supplierReturnId) } },
+      {
+        name: 'devolucion-proveedor-resolver',
+        data: { supplierReturnId: idOf(returns[0]?.supplierReturnId) },
+        act: (page) => press(page, 'Resolver'),
+      },
     ],
     'ajuste-doc': [{}, { name: 'ajuste-ver', data: { adjustmentId: idOf(adjustments[0]?.adjustmentId) } }],
     'toma-doc': [{ data: { takeId: idOf(takes.find(({ status }) => status === 'open')?.takeId) } }],

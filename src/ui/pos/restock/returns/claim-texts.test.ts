@@ -1,0 +1,39 @@
+import { describe, expect, it } from 'vitest';
+import type { SupplierReturnItem } from '../../../../core/types/supplier-returns';
+import { diasDeEspera, estadoDeReclamo, motivoDeDevolucion, quePasoConElReclamo } from './claim-texts';
+
+describe('how a claim is told', () => {
+  it.each([
+    ['sent', undefined, 'En garantía'],
+    ['cancelled', undefined, 'Anulada'],
+    ['resolved', undefined, 'Resuelta'],
+    ['resolved', 'replacement', 'Reemplazado'],
+  ] as const)('calls a %s one that ended in %s "%s"', (status, kind, label) => {
+    expect(estadoDeReclamo(status, kind)).toBe(label);
+  });
+
+  it('says where the goods of a rejected one are', () => {
+    expect(quePasoConElReclamo('rejected', true)).toBe(
+      'El proveedor no reconoció el reclamo. Devolvió el aparato sin reparar: entró a «Dañados».',
+    );
+    expect(quePasoConElReclamo('rejected')).toBe('El proveedor no reconoció el reclamo. Se quedó con el aparato.');
+  });
+
+  it.each([
+    [[], '—'],
+    [['expired', 'expired'], 'Vencido'],
+    [['expired', 'other'], 'Varios'],
+  ] as const)('sums the reasons %o up as "%s"', (reasons, label) => {
+    expect(motivoDeDevolucion({ items: reasons.map((reason) => ({ reason }) as SupplierReturnItem) })).toBe(label);
+  });
+
+  it.each([
+    [23, '0 días'],
+    [24, '1 día'],
+    [49, '2 días'],
+    [-5, '0 días'],
+  ])('counts %d hours as %s', (hours, days) => {
+    const now = Date.parse('2026-03-05T12:00:00Z');
+    expect(diasDeEspera(new Date(now - hours * 3_600_000).toISOString(), now)).toBe(days);
+  });
+});

@@ -1,0 +1,68 @@
+import type {
+  SupplierReturnReason,
+  SupplierReturnResolution,
+  SupplierReturnStatus,
+  SupplierReturnView,
+} from '../../../../core/types/supplier-returns';
+
+/*
+ * How a claim to a supplier is told: why the goods went back, how it stands and what its end moved.
+ */
+
+const REASONS: Readonly<Record<SupplierReturnReason, string>> = {
+  warranty: 'Garantía',
+  defective: 'Defectuoso',
+  wrong_item: 'Producto equivocado',
+  expired: 'Vencido',
+  other: 'Otro',
+};
+
+const OUTCOMES: Readonly<Record<SupplierReturnResolution, { label: string; moved: string }>> = {
+  repaired: { label: 'Reparado', moved: 'Volvió el mismo aparato, reparado, al almacén del que salió.' },
+  replacement: { label: 'Reemplazado', moved: 'El proveedor mandó otro aparato, al mismo costo.' },
+  credit_note: { label: 'Nota de crédito', moved: 'El proveedor acreditó el monto. El stock no volvió.' },
+  rejected: { label: 'Rechazado', moved: 'El proveedor no reconoció el reclamo.' },
+  none: { label: 'Sin respuesta', moved: 'Se cerró el reclamo sin recuperar nada.' },
+};
+
+/** Records of other versions may hold words that this one doesn't know. */
+const known = <Word extends string, Entry>(table: Readonly<Record<Word, Entry>>, word: Word) =>
+  Object.hasOwn(table, word) ? table[word] : undefined;
+
+export const motivoDeReclamo = (reason: SupplierReturnReason) => known(REASONS, reason) ?? (reason || '—');
+
+/** Of a whole return: one word however many lines it has. */
+export function motivoDeDevolucion({ items }: Pick<SupplierReturnView, 'items'>) {
+  const [reason, ...others] = new Set(items.map((item) => item.reason));
+  if (!reason) return '—';
+  return others.length > 0 ? 'Varios' : motivoDeReclamo(reason);
+}
+
+export function estadoDeReclamo(status: SupplierReturnStatus, kind?: SupplierReturnResolution) {
+  if (status === 'cancelled') return 'Anulada';
+  if (status !== 'resolved') return 'En garantía';
+  return kind ? (known(OUTCOMES, kind)?.label ?? kind) : 'Resuelta';
+}
+
+/** The colour of that state, for its pill. */
+export function tonoDeReclamo(status: SupplierReturnStatus, kind?: SupplierReturnResolution) {
+  if (status === 'sent') return 'warn';
+  if (status === 'cancelled' || !kind) return 'soft';
+  return kind === 'rejected' || kind === 'none' ? 'danger' : 'ok';
+}
+
+/** What the outcome moved, and what it didn't. */
+export function quePasoConElReclamo(kind: SupplierReturnResolution, goodsReturned?: boolean) {
+  const { moved = '' } = known(OUTCOMES, kind) ?? {};
+  if (kind !== 'rejected') return moved;
+  const goods = goodsReturned ? 'Devolvió el aparato sin reparar: entró a «Dañados».' : 'Se quedó con el aparato.';
+  return `${moved} ${goods}`;
+}
+
+const DAY_MS = 86_400_000;
+
+/** How long the supplier has had the goods: "12 días". */
+export function diasDeEspera(createdAt: string, now = Date.now()) {
+  const days = Math.max(0, Math.floor((now - Date.parse(createdAt)) / DAY_MS));
+  return `${days} ${days === 1 ? 'día' : 'días'}`;
+}

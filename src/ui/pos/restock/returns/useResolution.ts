@@ -1,0 +1,56 @@
+import { reactive } from 'vue';
+import type {
+  ResolveSupplierReturn,
+  SupplierReturnResolution,
+  SupplierReturnView,
+} from '../../../../core/types/supplier-returns';
+import { useAction } from '../../../composables/useAction';
+import { usePos } from '../../../stores/pos-store';
+
+/** Serials as people write and scanners type them, one after the other. */
+const serialsIn = (text: string) => text.split(/[\s,;]+/).filter(Boolean);
+
+/** What somebody enters about how a claim ended. What belongs to another outcome stays typed and isn't sent. */
+export function useResolution(sent: SupplierReturnView, claimed: number) {
+  const pos = usePos();
+  const { busy, error, run } = useAction();
+  const form = reactive({
+    kind: 'repaired' as SupplierReturnResolution,
+    /** As on the supplier's paper, with IGV. */
+    creditAmount: claimed.toFixed(2) as string | number,
+    creditNoteNumber: '',
+    volvio: 'si' as 'si' | 'no',
+    nota: '',
+    seriales: sent.items.map(({ name, serialNumbers = [] }) => ({ name, salieron: serialNumbers, texto: '' })),
+  });
+
+  function ofOutcome(): Partial<ResolveSupplierReturn> {
+    const creditNoteNumber = form.creditNoteNumber.trim();
+    switch (form.kind) {
+      case 'credit_note':
+        return { creditAmount: Number(form.creditAmount) || 0, ...(creditNoteNumber && { creditNoteNumber }) };
+      case 'rejected':
+        return { goodsReturned: form.volvio === 'si' };
+      case 'replacement':
+        return {
+          replacementSerials: form.seriales
+            .map(({ texto }, lineIndex) => ({ lineIndex, serialNumbers: serialsIn(texto) }))
+            .filter(({ serialNumbers }) => serialNumbers.length > 0),
+        };
+      default:
+        return {};
+    }
+  }
+
+  /** Answers whether the claim is closed. */
+  async function register() {
+    const note = form.nota.trim();
+    const { supplierReturnId } = sent;
+    const resolved = await run(() =>
+      pos.resolveSupplierReturn({ supplierReturnId, kind: form.kind, ...ofOutcome(), ...(note && { note }) }),
+    );
+    return resolved !== undefined;
+  }
+
+  return { form, busy, error, register };
+}

@@ -1,0 +1,64 @@
+import { computed, proxyRefs, shallowRef } from 'vue';
+import { type DestinoDeNota, notasConEstadoDe } from '../../../../core/domain/purchasing/credit-note-uses';
+import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import type { LocationReadModel } from '../../../../core/types/locations';
+import type { PurchaseReadModel } from '../../../../core/types/purchases';
+import type { SupplierReturnView } from '../../../../core/types/supplier-returns';
+import { useMoney } from '../../../composables/useMoney';
+import { useReload } from '../../../composables/useReload';
+import { usePos } from '../../../stores/pos-store';
+
+interface Known {
+  sent: SupplierReturnView;
+  supplier: string;
+  /** The warehouse that the goods left. */
+  place: string;
+  /** The reception that they once came with. */
+  origin?: PurchaseReadModel;
+}
+
+/** One return to a supplier, with the names of what it only knows by id. */
+export function useSupplierReturn(supplierReturnId: string) {
+  const pos = usePos();
+  const { grouped } = useMoney();
+  const known = shallowRef<Known>();
+  /** What became of the credit note that ended the claim. */
+  const noteUses = shallowRef<readonly DestinoDeNota[]>([]);
+
+  async function readNoteUses({ supplierId, resolution }: SupplierReturnView) {
+    if (resolution?.kind !== 'credit_note') return [];
+    // Without the statement the return still tells all that is its own.
+    const statement = await pos.getSupplierStatement(supplierId).catch(() => null);
+    const notes = statement ? notasConEstadoDe(statement, grouped) : [];
+    return notes.find(({ devolucion }) => devolucion?.supplierReturnId === supplierReturnId)?.destinos ?? [];
+  }
+
+  const { loading, error } = useReload(
+    async () => {
+      const [returns, suppliers, locations] = await Promise.all([
+        pos.listSupplierReturns(),
+        pos.listSuppliers(true),
+        pos.listLocations(true).catch((): LocationReadModel[] => []),
+      ]);
+      const sent = returns.find((one) => one.supplierReturnId === supplierReturnId);
+      if (!sent) {
+        known.value = undefined;
+        return;
+      }
+      const { supplierId, locationId, purchaseId } = sent;
+      const [origin] = purchaseId ? await pos.listPurchasesDetailed({ purchaseIds: [purchaseId] }) : [];
+      known.value = {
+        ...{ sent, origin },
+        supplier: suppliers.find((one) => one.supplierId === supplierId)?.name ?? (supplierId || '—'),
+        place: etiquetaAlmacenPorId(locations, locationId) ?? (locationId || '—'),
+      };
+      noteUses.value = await readNoteUses(sent);
+    },
+    { areas: ['supplier_return', 'supplier', 'supplier_invoice'] },
+  );
+
+  return proxyRefs({
+    ...{ known, noteUses, loading, error },
+    originNumber: computed(() => known.value?.origin?.internalNumber || known.value?.origin?.documentNumber || '—'),
+  });
+}
