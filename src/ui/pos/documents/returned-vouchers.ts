@@ -15,9 +15,6 @@ export async function tellReturnedVouchers(pos: ReturnType<typeof usePos>, { pay
   await avisar({
     title: 'Devuelve el vale a su dueño',
     message: 'La venta se pagó con saldo a favor, que vuelve a estar disponible. Anota el código para el cliente.',
-    items: codes.map((code, index) => ({
-      texto: `Vale ${code}`,
-      ...(balances[index] && { documentNumber: format(balances[index]) }),
-    })),
+    items: codes.map((code, index) => ({ texto: `Vale ${code} · ${format(balances[index])}` })),
   });
 }
