@@ -5,7 +5,7 @@ import { openPurchasingWindow } from './testing';
 import { type OrderForm, useOrderForm } from './useOrderForm';
 
 let refusal = '';
-const { shop, supplier, settle, openScreen, knownProduct } = await openPurchasingWindow(
+const { shop, supplier, settle, tabs, openScreen, leaveScreen, knownProduct } = await openPurchasingWindow(
   {},
   {
     updatePurchaseOrder(request) {
@@ -95,6 +95,15 @@ it('changes only what somebody changes in a stored draft', async () => {
   await again.save(false);
   const changed = await store.getPurchaseOrderById(purchaseOrderId);
   expect([changed?.totals, changed?.expectedDate]).toEqual([totals, undefined]);
+});
+
+it('asks about unsaved changes only while there are any', async () => {
+  const form = await openForm();
+  form.add(entered(1, 4));
+  await settle();
+  expect(tabs.tabs[0]?.dirty).toBe(true);
+  leaveScreen();
+  expect(tabs.tabs[0]?.dirty).toBe(false);
 });
 
 it('keeps a typed cost when the same product is added at a proposed one', async () => {

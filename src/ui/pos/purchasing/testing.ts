@@ -86,6 +86,11 @@ export async function openPurchasingWindow(options?: TestShopOptions, answers?: 
   };
 
   let last: App | undefined;
+  /** The screen is gone; its tab stays. */
+  function leaveScreen() {
+    last?.unmount();
+    last = undefined;
+  }
 
   /** The logic of a screen in a tab of its own, read and ready; the screen opened before is closed. */
   async function openScreen<Kind extends TabKind, Screen>(
@@ -93,7 +98,7 @@ export async function openPurchasingWindow(options?: TestShopOptions, answers?: 
     data: DataOf<Kind> | undefined,
     use: () => Screen,
   ): Promise<Screen> {
-    last?.unmount();
+    leaveScreen();
     tabs.reset();
     const tab = tabs.newDoc(kind, { data });
     const screens: Screen[] = [];
@@ -119,5 +124,5 @@ export async function openPurchasingWindow(options?: TestShopOptions, answers?: 
     return product;
   }
 
-  return { ...window, shop, worker, supplier, tabs, settle, openScreen, knownProduct };
+  return { ...window, shop, worker, supplier, tabs, settle, openScreen, leaveScreen, knownProduct };
 }

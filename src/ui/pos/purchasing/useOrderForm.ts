@@ -1,4 +1,4 @@
-import { computed, proxyRefs, ref, watch } from 'vue';
+import { computed, onScopeDispose, proxyRefs, ref, watch } from 'vue';
 import { computePurchaseDraftTotals } from '../../../core/domain/purchasing/purchase-lines';
 import { purchaseOrderLine, purchaseOrderNeedsAdminApproval } from '../../../core/domain/purchasing/purchase-orders';
 import { roundQuantity } from '../../../core/domain/rounding';
@@ -94,6 +94,8 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
   const settled = ref(written());
   const isTyped = computed(() => !done.value && lines.value.length > 0 && written() !== settled.value);
   watch(isTyped, tab.setDirty);
+  // Changes of a draft may be given up while its tab stays open.
+  onScopeDispose(() => tab.setDirty(false));
   useAvisoAlSalir(() => isTyped.value);
 
   /** Not rounded: an untouched line must come to the same amount again. */
