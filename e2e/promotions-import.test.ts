@@ -160,3 +160,54 @@ test('a special price is the same in its words, on its screen and at the till', 
   await press('Resultado');
   await page.getByRole('row', { name: /Producto 5.*S\/ 5\.00.*S\/ 20\.00/ }).waitFor();
 });
+
+test('the cards of the settings keep attributes, price lists and markdowns', async () => {
+  await open('Administración', 'Configuración');
+  const card = (name: string) => page.getByRole('region', { name, exact: true });
+
+  const ladder = card('Rebaja de lo que vence');
+  await ladder.getByRole('button', { name: 'Agregar escalón' }).click();
+  await ladder.getByLabel('Días para vencer').last().fill('10');
+  await ladder.getByLabel('Descuento sugerido').first().fill('');
+  await ladder.getByRole('button', { name: 'Guardar' }).click();
+  await ladder.getByText('Escalera guardada.').waitFor();
+  expect((await core.getTenantConfig())?.markdownLadder).toEqual([
+    { desdeDias: 10, pct: 80 },
+    { desdeDias: 3, pct: 30 },
+    { desdeDias: 1, pct: 50 },
+    { desdeDias: 0, pct: 70 },
+  ]);
+
+  const attributes = card('Atributos de producto');
+  await attributes.getByRole('button', { name: 'Nuevo atributo' }).click();
+  await attributes.getByLabel('Nombre').fill('Contenido neto');
+  expect(await attributes.getByLabel('Clave').inputValue()).toBe('contenido_neto');
+  await attributes.getByLabel('Clave').fill('Con tildé');
+  await attributes.getByRole('button', { name: 'Crear atributo' }).click();
+  await attributes.getByText('El código del atributo va en minúsculas').waitFor();
+  await attributes.getByLabel('Clave').fill('net_content');
+  await attributes.getByRole('button', { name: 'Crear atributo' }).click();
+  await attributes.getByRole('button', { name: '0 valor(es)' }).click();
+  await attributes.getByLabel('Nuevo valor').fill('Medio kilo');
+  await attributes.getByLabel('Nuevo valor').press('Enter');
+  await attributes.locator('.pv-chip', { hasText: 'Medio kilo' }).waitFor();
+  await card('Nombre del producto').getByText('Vista previa: ANDINA MEDIO KILO').waitFor();
+
+  const lists = card('Listas de precios');
+  await lists.getByRole('button', { name: 'Nueva lista' }).click();
+  await lists.getByLabel('Nombre').fill('Mayorista');
+  await lists.getByRole('button', { name: 'Producto', exact: true }).click();
+  await page.keyboard.type('Producto 7');
+  await page.keyboard.press('Enter');
+  await lists.getByLabel('Precio pactado').fill('6.5');
+  await lists.getByLabel('Precio pactado').press('Enter');
+  await lists.getByRole('button', { name: 'Crear lista' }).click();
+  await lists.getByText('MAYORIST').waitFor();
+  expect(await core.listPriceLists()).toMatchObject([
+    { adjustmentPct: -10, items: [{ unitCode: 'unit', salePrice: 6.5 }] },
+  ]);
+  await lists.getByRole('button', { name: 'Desactivar' }).click();
+  await page.getByText('Ningún cliente la tiene asignada.').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Desactivar' }).click();
+  await lists.getByText('Inactiva').waitFor();
+});

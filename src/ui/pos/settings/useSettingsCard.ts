@@ -60,6 +60,13 @@ export function useUnsavedCards() {
   return computed(() => [...cards].some(({ value }) => value));
 }
 
+/** For a card: `dirty` tells whether it holds such changes. */
+export function useUnsavedCard(dirty: Readonly<Ref<boolean>>) {
+  const cards = inject(UNSAVED_CARDS, undefined);
+  cards?.add(dirty);
+  onBeforeUnmount(() => cards?.delete(dirty));
+}
+
 /** Without the proxies that watch over it. */
 const copyOf = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value));
 
@@ -92,9 +99,7 @@ export function useSettingsCard<Draft extends object>(options: CardOptions<Draft
     { deep: true },
   );
 
-  const cards = inject(UNSAVED_CARDS, undefined);
-  cards?.add(dirty);
-  onBeforeUnmount(() => cards?.delete(dirty));
+  useUnsavedCard(dirty);
 
   function edit() {
     if (!config.value) return;

@@ -99,6 +99,15 @@ describe('a row for a product that exists', () => {
     });
   });
 
+  it.each<[RawRow, number]>([
+    [{ SKU: 'BEER', Nombre: 'Cerveza', Precio: 4.5, Costo: 3, IGV: 18, GTIN: '775001', brand: 'Andina' }, 0],
+    [{ SKU: 'BEER', brand: 'Costera' }, 1],
+    [{ SKU: 'BEER', GTIN: '775001; 775002' }, 1],
+  ])('is written only if it says something new (%o)', (record, writes) => {
+    const { plan: planned, context } = plan([record]);
+    expect(planned.rows.map((row) => changesOfRow(row, beer, context).length)).toEqual([writes]);
+  });
+
   it('leaves the other attributes, but for those that the new category lacks', () => {
     const values = (product: ProductReadModel) => product.attributes.map(({ code, value }) => [code, value]);
     expect(values(imported({ SKU: 'BEER', brand: 'Costera' }))).toEqual([

@@ -3,7 +3,7 @@ import type { CategoryReadModel } from '../../../../core/types/categories';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { PromotionReadModel } from '../../../../core/types/promotions';
 import { productsInCategories, productsPerCategory } from './category-reach';
-import { filterPromotions, promotionRow } from './promotion-rows';
+import { filterPromotions, promotionRow, reportPeriod } from './promotion-rows';
 import { aProduct, aPromotion, byId } from './testing';
 
 const category = (categoryId: string, name: string, parentCategoryId?: string) =>
@@ -59,6 +59,14 @@ describe('the list of promotions', () => {
     expect(filterPromotions(rows, false, 'tienda')).toEqual([rows[1]]);
     expect(filterPromotions(rows, false, '')).toHaveLength(2);
     expect(filterPromotions(rows, true, '')).toHaveLength(3);
+  });
+
+  it('adds up the evening to its own day', () => {
+    expect(reportPeriod({ from: '2026-08-10', to: '2026-08-10' }, 'America/Lima')).toEqual({
+      fromISO: '2026-08-10T05:00:00.000Z',
+      toISO: '2026-08-11T04:59:59.999Z',
+    });
+    expect(reportPeriod({ from: '', to: '2026-08-10' }, 'America/Lima')).toBeUndefined();
   });
 
   it('counts what hangs below a category', () => {

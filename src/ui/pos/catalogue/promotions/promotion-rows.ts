@@ -1,4 +1,4 @@
-import { daysUntilZoned, utcToZonedDay } from '../../../../core/domain/calendar';
+import { daysUntilZoned, utcToZonedDay, zonedDayEndUtc, zonedDayStartUtc } from '../../../../core/domain/calendar';
 import { isBundlePromotion, promotionUnitsLeft } from '../../../../core/domain/catalogue/promotions';
 import { unitPhrase } from '../../../../core/domain/catalogue/unit-catalog';
 import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
@@ -116,6 +116,10 @@ export function promotionRow(promotion: PromotionReadModel, around: PromotionSur
     searched: fold(`${name} ${scope}`),
   };
 }
+
+/** Two days of the shop as a period; nothing while one of them is missing. */
+export const reportPeriod = ({ from, to }: { from: string; to: string }, timeZone: string) =>
+  from && to ? { fromISO: zonedDayStartUtc(from, timeZone), toISO: zonedDayEndUtc(to, timeZone) } : undefined;
 
 /** Without `all`, only what runs or is about to. */
 export function filterPromotions(rows: readonly PromotionRow[], all: boolean, search: string) {
