@@ -10,6 +10,9 @@ import { type ProductSheet, readProductSheet, writeSheet } from './sheet-reading
 /** Taken over by the window in a few milliseconds. */
 const ROWS_AT_ONCE = 500;
 
+/** In a row they would keep the window as busy as all at once. */
+const pause = () => new Promise((resolve) => setTimeout(resolve, 4));
+
 let sheet: ProductSheet = { titles: [], records: [] };
 const existingBySku = new Map<string, ExistingProduct>();
 
@@ -29,6 +32,7 @@ async function answer(question: SheetQuestion): Promise<void> {
     const { rows, ...plan } = planImport(sheet.records, sheet.titles, { ...question.context, existingBySku });
     for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
       tell({ is: 'rows', rows: rows.slice(from, from + ROWS_AT_ONCE) });
+      await pause();
     }
     tell({ is: 'planned', plan });
   }
