@@ -126,6 +126,55 @@ async function orderSomething(page: Page) {
   await box.press('Enter');
 }
 
+async function buySomething(page: Page) {
+  await page.getByLabel('Proveedor', { exact: true }).click();
+  await page.getByRole('option').nth(1).click();
+  const box = page.getByLabel('Buscar producto');
+  for (const found of ['P00060', 'yogur', 'P00061']) {
+    await box.fill(found);
+    await box.press('Enter');
+    await page.getByLabel('Cantidad', { exact: true }).press('Enter');
+    await page.keyboard.press('Enter');
+  }
+}
+
+async function invoiceSomething(page: Page) {
+  await page.getByRole('checkbox').first().check();
+  await press(page, 'Usar estas compras');
+}
+
+async function invoiceWithCharges(page: Page) {
+  await invoiceSomething(page);
+  await page.getByRole('group', { name: 'Dónde va: Flete' }).getByText('Por línea').click();
+  await page.getByLabel('Descuento: monto').fill('5');
+  await page.getByText('Cargos y descuentos del documento').scrollIntoViewIfNeeded();
+}
+
+async function invoiceWithDetraction(page: Page) {
+  await invoiceSomething(page);
+  await page.getByLabel('Total facturado').fill('900');
+  await page.getByLabel('Percepción: monto').fill('18');
+  await page.getByLabel('N° de factura').fill('F001 99');
+  await page.getByLabel('Total facturado').scrollIntoViewIfNeeded();
+}
+
+async function chooseReceptions(page: Page) {
+  await press(page, 'Buscar recepciones');
+  await press(page, 'Limpiar filtros');
+  await page.getByRole('checkbox', { name: 'Elegir' }).nth(0).check();
+  await page.getByRole('checkbox', { name: 'Elegir' }).nth(1).check();
+  await page.getByLabel('Ver ítems').first().click();
+}
+
+async function spreadFreight(page: Page) {
+  await chooseReceptions(page);
+  await press(page, 'Aplicar selección');
+  await page.getByLabel('Monto').fill('118');
+  await press(page, 'Con factura');
+  await press(page, 'Agregar concepto');
+  await page.getByText('Reparto resultante').evaluate((title) => title.scrollIntoView());
+}
+
 /** Every kind of tab, with a document of the company where it needs one; add a row for a dialog or a second view. */
 export async function screensToPicture(core: CoreOperations): Promise<PicturedScreen[]> {
   const { products } = await core.listCatalogue();
@@ -154,6 +203,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
   const customerId = idOf(customers[0]?.customerId);
   const supplierId = idOf(suppliers[0]?.supplierId);
 
+  const held = (await core.listInvoiceMatches()).find(({ match }) => match === 'pending');
   const partlyHere = orders.find(({ received, status }) => received === 'partial' && status !== 'cancelled');
 
   const documents: Documents = {
@@ -270,8 +320,21 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         data: { editPurchaseId: idOf(receipts.find(({ status }) => status === 'incomplete')?.purchaseId) },
       },
     ],
-    factura: [{ name: 'factura-nueva' }, { data: { invoiceId: idOf(invoices[0]?.invoiceId) } }],
-    'costo-nuevo': [{}, { name: 'costo-aplicado', data: { landedCostId: idOf(landedCosts[0]?.landedCostId) } }],
+    'compra-rapida': [{}, { name: 'compra-rapida-llena', act: buySomething }],
+    factura: [
+      { name: 'factura-elegir' },
+      { name: 'factura-nueva', act: invoiceSomething },
+      { name: 'factura-cargos', act: invoiceWithCharges },
+      { name: 'factura-total', act: invoiceWithDetraction },
+      { name: 'factura-retenida', data: { invoiceId: idOf(held?.invoiceId) } },
+      { data: { invoiceId: idOf(invoices[0]?.invoiceId) } },
+    ],
+    'costo-nuevo': [
+      {},
+      { name: 'costo-elegir', act: chooseReceptions },
+      { name: 'costo-lleno', act: spreadFreight },
+      { name: 'costo-aplicado', data: { landedCostId: idOf(landedCosts[0]?.landedCostId) } },
+    ],
     'devolucion-proveedor-doc': [
       {},
       { name: 'devolucion-proveedor-ver', data: { supplierReturnId: idOf(returns.at(-1)?.supplierReturnId) } },

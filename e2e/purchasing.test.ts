@@ -58,6 +58,9 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const scan = async (...codes: string[]) => {
   for (const code of codes) await page.keyboard.type(`${code}\n`);
 };
+/** The navigation offers the same. */
+const pressInBar = (name: string) => page.locator('.lv-bar').getByRole('button', { name }).click();
+const row = (text: string | RegExp) => page.getByRole('row', { name: text });
 const stockOf = async ({ productId }: ProductReadModel) =>
   (await core.listInventory(undefined, productId))[0]?.quantity;
 
@@ -158,4 +161,75 @@ test('who only receives goods sees no costs, and receives', async () => {
   await page.getByText('Recepción registrada').waitFor();
   await signIn(page, ELENA);
   expect(await stockOf(oil)).toBe(before + 5);
+});
+
+test('goods are ordered, received, partly sold and invoiced dearer: stock, debt and profit follow the paper', async () => {
+  const { productId, sku, name } = await core.createProduct({
+    ...{ name: 'Arroz', baseUnitCode: 'NIU', salePrice: 23.6, standardCost: 8 },
+  });
+  await core.createSupplier({ code: 'LIMA', name: 'Distribuidora Lima' });
+  await core.openCashSession({ openingAmount: 100 });
+
+  // Ten at 11.80 with IGV.
+  await openTool('Abastecimiento', 'Órdenes');
+  await pressInBar('Nueva orden');
+  await page.getByRole('button', { name: 'Proveedor', exact: true }).click();
+  await page.getByRole('option', { name: 'Distribuidora Lima' }).click();
+  await page.getByLabel('Buscar producto').fill('10*arroz');
+  await page.locator('.kres').or(page.getByRole('option')).first().waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Costo unit.').fill('11.8');
+  await page.keyboard.press('Enter');
+  await press('Crear y aprobar');
+  await page.getByText('Orden creada y aprobada').waitFor();
+
+  await openTool('Inventario', 'Recepciones');
+  await pressInBar('Nueva recepción');
+  await row(/Distribuidora Lima/)
+    .getByText('Recibir →')
+    .click();
+  await press('Confirmar recepción');
+  await page.getByText('Recepción registrada').waitFor();
+
+  // Two are sold before anybody knows what they cost: 40.00 without IGV.
+  const items = [{ productId, sku, name, quantity: 2, unitPrice: 23.6, taxRate: 0.18, unitCode: 'NIU' }];
+  const { saleId } = await core.createSale({ items });
+  await core.addPayment({ saleId, payment: { methodCode: 'cash', amount: 47.2 } });
+  expect((await core.getProfitability()).summary).toMatchObject({ revenue: 40, grossProfit: 20 });
+
+  // The invoice asks 12.98, and 11.80 for bringing them: 110.00 and 10.00 without IGV.
+  await openTool('Abastecimiento', 'Facturas');
+  await pressInBar('Nueva factura');
+  await row(/Distribuidora Lima/).click();
+  await press('Usar estas compras');
+  await page.getByLabel('N° de factura').fill('F001-55');
+  await page.getByRole('group', { name: 'Condición de pago' }).getByText('Crédito').click();
+  await page.getByLabel('Vencimiento').fill('2027-01-31');
+  await page.getByLabel('Precio de Arroz').fill('12.98');
+  await page.getByLabel('Flete: monto').fill('11.8');
+  await page.getByText('✓ Cuadra').waitFor();
+  expect(await page.getByLabel('Total facturado').inputValue()).toBe('141.6');
+  await press('Registrar factura');
+  await page.getByText('Factura registrada').waitFor();
+  await page.locator('.compra-done').getByText('Cerrar').click();
+  await openTool('Abastecimiento', 'Facturas');
+  await row(/F001-55.*Distribuidora Lima.*S\/ 141\.60.*Conciliada/).waitFor();
+
+  // A porter carried them in for 10.00, without any paper.
+  await openTool('Abastecimiento', 'Costo en destino');
+  await pressInBar('Nuevo costo');
+  await press('Buscar recepciones');
+  await row(/Distribuidora Lima/).click();
+  await press('Aplicar selección');
+  await page.getByLabel('Monto').fill('10');
+  await row(/Arroz.*S\/ 14\.16.*S\/ 1\.00.*S\/ 15\.16/).waitFor();
+  await press('Confirmar reparto');
+  await row(/CD-.*Flete.*S\/ 10\.00.*Aplicado/).waitFor();
+
+  // 120.00 by the invoice and 10.00 by the porter, over ten.
+  const [latest] = (await core.getProductLedger(productId)).rows;
+  expect(latest).toMatchObject({ balanceAfter: 8, balanceValue: 104 });
+  const owed = (await core.listSupplierBalances()).filter(({ balance }) => balance > 0);
+  expect(owed).toMatchObject([{ name: 'Distribuidora Lima', balance: 141.6 }]);
+  expect((await core.getProfitability()).summary).toMatchObject({ revenue: 40, grossProfit: 14 });
 });

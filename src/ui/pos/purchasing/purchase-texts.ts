@@ -29,6 +29,14 @@ export const numeroDeRecepcion = (
   idLength = 6,
 ) => (internalNumber && `#${internalNumber}`) || documentNumber || shortId(purchaseId, idLength);
 
+/** The same as the documents that cover a reception name it. */
+export const folioDeRecepcion = ({
+  internalNumber,
+  documentNumber,
+  purchaseId,
+}: Pick<PurchaseReadModel, 'purchaseId' | 'internalNumber' | 'documentNumber'>) =>
+  internalNumber || documentNumber || `R-${shortId(purchaseId, 5)}`;
+
 export const proveedorDe = ({ supplierName }: { supplierName?: string }) => supplierName?.trim() || 'Sin proveedor';
 
 type Measured = Pick<PricedPurchaseLine, 'unitCode' | 'baseUnitCode' | 'conversionFactor' | 'baseQuantity'>;

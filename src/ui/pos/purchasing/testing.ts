@@ -6,19 +6,29 @@ import type { ProductReadModel } from '../../../core/types/products';
 import type { PurchaseOrderFilter } from '../../../core/types/purchase-orders';
 import type { PurchaseFilter } from '../../../core/types/purchases';
 import type { SupplierPricesQuery } from '../../../core/types/supplier-prices';
+import { getSupplierStatement } from '../../../core/use-cases/accounts/payables';
+import { recordSupplierPayment } from '../../../core/use-cases/accounts/supplier-payments';
 import { listCatalogue } from '../../../core/use-cases/catalogue/products';
+import {
+  finalizeDraftLandedCost,
+  listLandedCosts,
+  recordLandedCost,
+  saveDraftLandedCost,
+} from '../../../core/use-cases/purchasing/landed-costs';
 import {
   approvePurchaseOrder,
   createPurchaseOrder,
   listPurchaseOrdersDetailed,
   updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
-import { listPurchasesDetailed } from '../../../core/use-cases/purchasing/purchases';
+import { listPurchases, listPurchasesDetailed } from '../../../core/use-cases/purchasing/purchases';
+import { recordQuickPurchase } from '../../../core/use-cases/purchasing/quick-purchase';
 import {
   discardDraftReceipt,
   finalizeDraftReceipt,
   saveDraftReceipt,
 } from '../../../core/use-cases/purchasing/receipts';
+import { createSupplierInvoice, listUnbilledReceipts } from '../../../core/use-cases/purchasing/supplier-invoices';
 import { listSupplierPrices } from '../../../core/use-cases/restock/supplier-prices';
 import { createSupplier } from '../../../core/use-cases/restock/suppliers';
 import { suggestStorageLocations } from '../../../core/use-cases/stock/storage-suggestions';
@@ -74,6 +84,16 @@ export async function openPurchasingWindow(options?: TestShopOptions, answers?: 
     saveDraftReceipt: (request) => saveDraftReceipt(shop, command(request)),
     finalizeDraftReceipt: (request) => finalizeDraftReceipt(shop, command(request)),
     discardDraftReceipt: (request) => discardDraftReceipt(shop, command(request)),
+    listPurchases: () => listPurchases(shop, tenantId),
+    listUnbilledReceipts: () => listUnbilledReceipts(shop, tenantId),
+    createSupplierInvoice: (request) => createSupplierInvoice(shop, command(request)),
+    recordQuickPurchase: (request) => recordQuickPurchase(shop, command(request)),
+    getSupplierStatement: (supplierId) => getSupplierStatement(shop, tenantId, supplierId as string),
+    recordSupplierPayment: (request) => recordSupplierPayment(shop, command(request)),
+    listLandedCosts: () => listLandedCosts(shop, tenantId),
+    recordLandedCost: (request) => recordLandedCost(shop, command(request)),
+    saveDraftLandedCost: (request) => saveDraftLandedCost(shop, command(request)),
+    finalizeDraftLandedCost: (request) => finalizeDraftLandedCost(shop, command(request)),
     ...answers,
   });
   await window.push({ isInitialized: true, tenantId, currentRole: worker.role });

@@ -1,47 +1,15 @@
-import { computed, proxyRefs, reactive, shallowRef, watch } from 'vue';
-import { filterProducts, indexProducts } from '../../../core/domain/catalogue/product-search';
+import { computed, proxyRefs, reactive, shallowRef } from 'vue';
 import { etiquetaAlmacen } from '../../../core/domain/stock/location-labels';
 import { fold } from '../../../core/domain/text';
 import type { LocationReadModel } from '../../../core/types/locations';
 import type { PurchaseListRow } from '../../../core/types/purchases';
 import type { TransferReadModel } from '../../../core/types/transfers';
 import { useAlmacenesPermitidos } from '../../composables/useAlmacenesPermitidos';
-import { useCatalogue } from '../../composables/useCatalogue';
 import { useOperatorName } from '../../composables/useOperatorName';
 import { useReload } from '../../composables/useReload';
 import { usePos } from '../../stores/pos-store';
 import { type ReceptionHistoryRow, receptionHistory } from './reception-history';
-
-/** While somebody types on, nobody asks the core. */
-const PAUSE_MS = 250;
-/** A single letter is in nearly every product. */
-const MIN_LETTERS = 2;
-
-/** The receptions that brought a product whose name or code contains the text. */
-function useReceiptsWith(search: () => string) {
-  const pos = usePos();
-  const { index, allProducts } = useCatalogue();
-  const retired = computed(() => indexProducts(allProducts.value.filter(({ active }) => !active)));
-  const found = shallowRef<ReadonlySet<string>>(new Set());
-
-  watch(search, (text, _, onCleanup) => {
-    let isLatest = true;
-    async function ask() {
-      const productIds = [index.value, retired.value].flatMap((list) =>
-        filterProducts(list, text).map(({ productId }) => productId),
-      );
-      const receipts = productIds.length > 0 ? await pos.listPurchases({ productIds }).catch(() => []) : [];
-      if (isLatest) found.value = new Set(receipts.map(({ purchaseId }) => purchaseId));
-    }
-    found.value = new Set();
-    const timer = text.length >= MIN_LETTERS ? setTimeout(ask, PAUSE_MS) : undefined;
-    onCleanup(() => {
-      isLatest = false;
-      clearTimeout(timer);
-    });
-  });
-  return found;
-}
+import { useReceiptsWith } from './useReceiptsWith';
 
 /** What came in at the warehouses that the worker may see. */
 export function useReceptionHistory() {

@@ -1,0 +1,60 @@
+import { computed, proxyRefs, ref } from 'vue';
+import { documentNumberIn } from '../../../core/domain/purchasing/invoice-amounts';
+import {
+  daCreditoFiscal,
+  etiquetaDocumento,
+  exigeNumeracion,
+} from '../../../core/domain/purchasing/purchase-documents';
+import type { PurchaseDocumentType } from '../../../core/types/purchases';
+import type { CreateSupplierInvoice, PaymentTerms } from '../../../core/types/supplier-invoices';
+import { diaISO } from '../../composables/moments';
+
+const KINDS: readonly PurchaseDocumentType[] = ['factura', 'boleta', 'nota_venta', 'sin_documento'];
+
+export const DOCUMENT_OPTIONS = KINDS.map((value) => ({ value, label: etiquetaDocumento(value) ?? value }));
+
+const today = () => diaISO(new Date().toISOString());
+
+/**
+ * The supplier's paper as somebody copies it: kind, number, days and terms. `SupplierPaperFields` draws it.
+ */
+export function useSupplierPaper() {
+  const documentType = ref<PurchaseDocumentType>('factura');
+  const number = ref('');
+  const typedDay = ref<string>();
+  const paymentTerms = ref<PaymentTerms>('cash');
+  const dueDate = ref('');
+
+  /** The shop's own day, until somebody types another. */
+  const issueDate = computed({
+    get: () => typedDay.value ?? today(),
+    set: (day: string) => {
+      typedDay.value = day;
+    },
+  });
+  const hasPaper = computed(() => documentType.value !== 'sin_documento');
+  const identity = computed(() => (hasPaper.value ? documentNumberIn(number.value) : undefined));
+  const needsNumber = computed(() => exigeNumeracion(documentType.value));
+
+  return proxyRefs({
+    ...{ documentType, number, issueDate, paymentTerms, dueDate, hasPaper, identity, needsNumber },
+    kind: computed(() => etiquetaDocumento(documentType.value)?.toLowerCase() ?? ''),
+    lacksNumber: computed(() => needsNumber.value && !identity.value),
+    givesCredit: computed(() => daCreditoFiscal(documentType.value)),
+
+    /** As the core takes it. What a credit note covers is owed first, and due at once unless the terms say otherwise. */
+    fields(coveredByNote: boolean) {
+      const onCredit = paymentTerms.value === 'credit';
+      const due = onCredit ? dueDate.value : '';
+      return {
+        documentType: documentType.value,
+        ...identity.value,
+        issueDate: hasPaper.value ? issueDate.value : today(),
+        paymentTerms: onCredit || coveredByNote ? 'credit' : 'cash',
+        dueDate: due || (coveredByNote ? issueDate.value : undefined),
+      } satisfies Partial<CreateSupplierInvoice>;
+    },
+  });
+}
+
+export type SupplierPaper = ReturnType<typeof useSupplierPaper>;
