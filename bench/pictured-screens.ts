@@ -252,7 +252,11 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     'proveedor-editor': [{ data: { supplierId } }],
     'estado-cuenta-proveedor': [{ data: { supplierId } }],
     'importar-productos': [{}, { name: 'importar-vista-previa', act: chooseSpreadsheet }],
-    promociones: [{}, { name: 'promociones-resultado', act: (page) => press(page, 'Resultado') }],
+    promociones: [
+      {},
+      { name: 'promociones-resultado', act: (page) => press(page, 'Resultado') },
+      { name: 'promociones-ventas', act: (page) => page.getByText('vendidas →').first().click() },
+    ],
     'promocion-editor': [
       { name: 'promocion-nueva' },
       { data: { promotionId: idOf(promotions[0]?.promotionId) } },
