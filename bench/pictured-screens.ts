@@ -377,6 +377,48 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { name: 'configuracion-nombres', act: (page) => showCard(page, 'Nombre del producto') },
       { name: 'configuracion-listas', act: (page) => showCard(page, 'Listas de precios') },
     ],
+    almacenes: [
+      {},
+      { name: 'almacenes-lista', act: (page) => page.getByRole('row').last().scrollIntoViewIfNeeded() },
+      { name: 'almacenes-nuevo', act: (page) => press(page, 'Nuevo almacén') },
+      {
+        name: 'almacenes-local',
+        async act(page) {
+          const branch = idOf(sites.find(({ code }) => code === 'L2')?.siteId);
+          const attic = await core.createLocation({ code: 'M2', name: 'Altillo del mercado', type: 'warehouse' });
+          await core.assignLocationToSite(attic.locationId, branch);
+          await core.updateSite({ siteId: branch, numeroYape: { numero: '987654321', titular: 'Rosa Quispe' } });
+          const row = page.getByRole('region', { name: 'Locales' }).getByRole('row', { name: 'L2' });
+          await row.filter({ hasText: 'Altillo' }).getByRole('button', { name: 'Editar' }).click();
+          await page.getByLabel('Avisar qué reponer del almacén').check();
+          await page.getByText('Conectar celular').scrollIntoViewIfNeeded();
+        },
+      },
+    ],
+    cajeros: [
+      {},
+      { name: 'cajeros-nuevo', act: (page) => press(page, '+ Nuevo cajero') },
+      {
+        name: 'cajeros-accesos',
+        async act(page) {
+          await page
+            .getByRole('row', { name: /Evangelina/ })
+            .getByRole('button', { name: 'Asignar accesos' })
+            .click();
+          await page.getByText('Almacenes habilitados').scrollIntoViewIfNeeded();
+        },
+      },
+      {
+        name: 'cajeros-horario',
+        async act(page) {
+          await page
+            .getByRole('row', { name: /Evangelina/ })
+            .getByRole('button', { name: 'Asignar accesos' })
+            .click();
+          await page.getByRole('button', { name: 'Guardar asignación' }).scrollIntoViewIfNeeded();
+        },
+      },
+    ],
     'capacidades-tienda': [{ data: { siteId: idOf(sites[0]?.siteId) } }],
   };
   return (Object.keys(TAB_KINDS) as TabKind[]).flatMap((kind) =>

@@ -29,9 +29,27 @@ const SCALE = 0.01;
 /** Sees everything, and it's their till that is open. */
 const OWNER: Worker = { cashierId: CASHIER.userId, name: 'Rosa Quispe', role: 'admin', pin: '4711' };
 
+const hours = { desde: '08:00', hasta: '16:00' };
+const TEAM: Worker[] = [
+  {
+    cashierId: 'worker-eva',
+    name: 'Evangelina del Rosario Huamán Condorcanqui',
+    role: 'cashier',
+    pin: '4712',
+    permissions: ['override_price', 'receive_goods'],
+    record: {
+      email: 'evangelina.huaman@minimarketelsol.pe',
+      max_discount_pct: 15,
+      horario: { 1: hours, 2: hours, 3: hours, 4: hours, 5: hours },
+      habilitado_hasta: new Date(Date.now() + 3_600_000).toISOString(),
+    },
+  },
+  { cashierId: 'worker-leo', name: 'Leo Mamani', role: 'stocker', pin: '4713', record: { active: false } },
+];
+
 const asked = process.argv.slice(2);
 const shop = await shopAtWork(SCALE);
-const company = await startCompany([OWNER]);
+const company = await startCompany([OWNER, ...TEAM]);
 const terminal = await startTerminal({ dataDir: folderOfTerminal(company, shop.dataDir) });
 try {
   await takePictures(terminal.page);

@@ -91,6 +91,18 @@ export function ventanaDePeriodo(periodo: Periodo, now = new Date()): Ventana | 
   return span && ventana(span);
 }
 
+const calendarDay = (date: Date) =>
+  [date.getFullYear(), date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0')).join('-');
+
+/**
+ * The first and the last day of a period by the shop's calendar, whatever zone this machine is set to: `today` is the
+ * shop's (`diaISO`), and what happened is told apart by its `diaISO` too. None while its dates aren't both chosen.
+ */
+export function diasDePeriodo(periodo: Periodo, today: string) {
+  const span = spanOf(periodo, new Date(`${today}T12:00:00`));
+  return span && { desde: calendarDay(span.from), hasta: calendarDay(dayStart(span.to, -1)) };
+}
+
 /** The period up to now, and as much of the one before: this month so far against last month up to the same day. */
 export function comparacionDePeriodo(periodo: Periodo, now = new Date()) {
   const span = spanOf(periodo, now);

@@ -17,6 +17,8 @@ interface PromptContent {
   cancelLabel: string;
   /** Nothing to type. */
   confirmOnly: boolean;
+  /** What is typed stays hidden from who stands at the counter: a PIN, a password. */
+  masked: boolean;
   /** Nothing to choose. */
   soloAviso: boolean;
   items: PromptItem[];
@@ -35,6 +37,7 @@ const DEFAULTS: PromptContent = {
   confirmLabel: 'Aceptar',
   cancelLabel: 'Cancelar',
   confirmOnly: false,
+  masked: false,
   soloAviso: false,
   items: [],
   footer: '',

@@ -10,7 +10,8 @@ export interface WorkersOperations {
   listCashiers(): CashierAdminRow[] | null;
   createCashier(worker: CreateCashierRequest): CashierAdminRow;
   setCashierRole(cashierId: string, role: RoleCode): void;
-  setCashierEmail(cashierId: string, email: string): void;
+  /** Null: the worker goes without one. */
+  setCashierEmail(cashierId: string, email: string | null): void;
   setCashierLocations(cashierId: string, locationIds: string[]): void;
   setCashierPermissions(cashierId: string, permissions: PermissionKey[]): void;
   setCashierPriceLimit(cashierId: string, maxDiscountPct: number | null): void;

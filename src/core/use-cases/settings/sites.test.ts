@@ -65,7 +65,7 @@ describe('sites', () => {
     await place('almacen', siteId);
     await place('tienda', siteId);
     const close = () => deactivateSite(shop, { ...by, siteId });
-    await expect(close()).rejects.toThrow('Ese local todavía tiene 2 almacénes activos. Desactívalos o muévelos');
+    await expect(close()).rejects.toThrow('Ese local todavía tiene 2 almacenes activos. Desactívalos o muévelos');
     await deactivateLocation(shop, { ...by, locationId: 'tienda' });
     await expect(close()).rejects.toThrow('Ese local todavía tiene 1 almacén activo. Desactívalos o muévelos');
     await deactivateLocation(shop, { ...by, locationId: 'almacen' });

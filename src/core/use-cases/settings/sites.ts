@@ -111,7 +111,7 @@ export function deactivateSite(core: CoreContext, command: SiteCommand) {
     const locations = await core.readModelStore.listLocations(site.tenantId);
     const held = locations.filter(({ siteId }) => siteId === site.siteId).length;
     if (held > 0) {
-      const active = held === 1 ? '1 almacén activo' : `${held} almacénes activos`;
+      const active = held === 1 ? '1 almacén activo' : `${held} almacenes activos`;
       throw new DomainError(`Ese local todavía tiene ${active}. Desactívalos o muévelos a otro local primero.`);
     }
     const changed = deactivateSiteModel(site, core.clock.nowISO());

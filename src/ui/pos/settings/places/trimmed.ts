@@ -1,0 +1,5 @@
+/** The fields of a form without the blanks around their texts. */
+export const trimmed = <Fields extends object>(fields: Fields) =>
+  Object.fromEntries(
+    Object.entries(fields).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value]),
+  ) as Fields;

@@ -1,0 +1,61 @@
+import { computed, reactive } from 'vue';
+import type { SiteChanges, SiteReadModel } from '../../../../core/types/sites';
+import type { TransferMode } from '../../../../core/types/tenant-config';
+import { changedFields } from '../../../composables/changed-fields';
+import { useAction } from '../../../composables/useAction';
+import { usePos } from '../../../stores/pos-store';
+import { useUnsavedCard } from '../useSettingsCard';
+import { restockChange, restockDraft } from './site-restock';
+import { yapeChange, yapeDraft } from './site-yape';
+import { trimmed } from './trimmed';
+
+/** Who receives what arrives at a site; an empty text leaves it to the business. */
+export const TRANSFER_RULES: readonly { value: TransferMode | ''; label: string; listed: string }[] = [
+  { value: '', label: 'Lo que diga el negocio', listed: 'Según el negocio' },
+  { value: 'one_step', label: 'Nadie en particular — la trae quien va', listed: 'La trae quien va' },
+  { value: 'two_step', label: 'Alguien la revisa y confirma lo que llegó', listed: 'Confirman al recibir' },
+];
+
+const fieldsOf = (site?: SiteReadModel) => ({
+  code: site?.code ?? '',
+  name: site?.name ?? '',
+  address: site?.address ?? '',
+  ubigeo: site?.ubigeo ?? '',
+  establishmentCode: site?.establishmentCode ?? '',
+  transferMode: site?.transferMode ?? ('' as const),
+});
+
+/** A new site, or a known one under change: then only what differs is sent. `usable`: the site's warehouses in use. */
+export function useSiteForm(site: SiteReadModel | undefined, usable: () => readonly string[]) {
+  const pos = usePos();
+  const form = reactive(fieldsOf(site));
+  const restock = reactive(restockDraft(site?.restock));
+  const yape = reactive(yapeDraft(site?.yape));
+  const { busy, error, run } = useAction();
+
+  /** Absent fields stay as they are. */
+  function changes(): SiteChanges {
+    const texts = changedFields(fieldsOf(site), trimmed({ ...form }));
+    const { transferMode, ...others } = texts;
+    return {
+      ...others,
+      ...(transferMode !== undefined && { transferMode: transferMode || null }),
+      ...restockChange(restockDraft(site?.restock), { ...restock }, usable()),
+      ...yapeChange(site?.yape, yape),
+    };
+  }
+  useUnsavedCard(computed(() => Object.keys(changes()).length > 0));
+
+  /** Whether it was saved. */
+  const save = async () =>
+    (await run(async () => {
+      if (site) await pos.updateSite({ siteId: site.siteId, ...changes() });
+      else {
+        const { transferMode, ...texts } = trimmed({ ...form });
+        await pos.createSite({ ...texts, ...(transferMode && { transferMode }) });
+      }
+      return true;
+    })) === true;
+
+  return { form, restock, yape, busy, error, save };
+}

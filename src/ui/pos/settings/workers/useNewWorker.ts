@@ -1,0 +1,58 @@
+import { computed, reactive, ref } from 'vue';
+import type { RoleCode } from '../../../../core/types/actor';
+import { useAction } from '../../../composables/useAction';
+import { usePos } from '../../../stores/pos-store';
+import { isPassword, isPin, PASSWORD_REFUSED, PIN_REFUSED } from './useWorkerActions';
+
+interface NewWorker {
+  name: string;
+  role: RoleCode;
+  pin: string;
+  email: string;
+  password: string;
+}
+
+const EMPTY: Readonly<NewWorker> = { name: '', role: 'cashier', pin: '', email: '', password: '' };
+
+/** What the worker still lacks to work, as a second sentence. */
+export function missingKeys(pin: string | null, email: string | null, password: string | null) {
+  const missing = [
+    ...(pin ? [] : ['un PIN para iniciar turno']),
+    ...(email && !password ? ['una contraseña para entrar a la web'] : []),
+  ];
+  return missing.length > 0 ? ` Fíjale ${missing.join(' y ')}.` : '';
+}
+
+/** The form of a new worker. Closing it keeps what was typed. */
+export function useNewWorker(isFirst: () => boolean, created: (text: string) => Promise<void>) {
+  const pos = usePos();
+  const open = ref(false);
+  const form = reactive({ ...EMPTY });
+  const { busy, error, run } = useAction();
+  /** A business begins with its owner. */
+  const role = computed({
+    get: () => (isFirst() ? 'admin' : form.role),
+    set: (chosen: RoleCode) => {
+      form.role = chosen;
+    },
+  });
+
+  const submit = () =>
+    run(async () => {
+      const name = form.name.trim();
+      if (!name) throw new Error('El nombre es obligatorio.');
+      const pin = form.pin || null;
+      if (pin && !isPin(pin)) throw new Error(PIN_REFUSED);
+      const email = form.email.trim() || null;
+      const password = (email && form.password) || null;
+      if (password && !isPassword(password)) throw new Error(PASSWORD_REFUSED);
+      await pos.createCashier({ name, role: role.value, pin, email, password });
+      Object.assign(form, EMPTY);
+      open.value = false;
+      await created(`Cajero "${name}" creado.${missingKeys(pin, email, password)}`);
+    });
+
+  return { open, form, role, busy, error, submit };
+}
+
+export type NewWorkerForm = ReturnType<typeof useNewWorker>;

@@ -1,0 +1,25 @@
+import { esc, RULE, row, ticketPage } from './ticket-page';
+
+export interface PrinterTestDoc {
+  /** The business. */
+  biz: string;
+  terminal: string;
+  fecha: string;
+  /** The system's default one when empty. */
+  printer: string;
+  /** Without the system's dialog. */
+  silent: boolean;
+}
+
+/** What shows that the ticket printer of this till works, and with which settings. */
+export const renderPrinterTestHtml = ({ biz, terminal, fecha, printer, silent }: PrinterTestDoc) =>
+  ticketPage('Prueba de impresión', [
+    `<header><h1>${esc(biz)}</h1><div class="small">${esc(terminal)}</div>
+    <div class="small">PRUEBA DE IMPRESIÓN</div></header>`,
+    RULE,
+    row('Fecha', fecha, 'words'),
+    row('Impresora', printer || 'por defecto del sistema', 'words'),
+    row('Modo', silent ? 'directo' : 'con diálogo'),
+    RULE,
+    '<div class="center small">Si lees esto, la impresora está lista.</div>',
+  ]);
