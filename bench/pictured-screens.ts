@@ -158,6 +158,12 @@ async function invoiceWithDetraction(page: Page) {
   await page.getByLabel('Total facturado').scrollIntoViewIfNeeded();
 }
 
+async function payWithNotes(page: Page) {
+  await invoiceSomething(page);
+  await press(page, 'Elegir notas');
+  await page.getByRole('dialog').getByRole('checkbox').first().check();
+}
+
 async function chooseReceptions(page: Page) {
   await press(page, 'Buscar recepciones');
   await press(page, 'Limpiar filtros');
@@ -329,6 +335,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { name: 'factura-elegir' },
       { name: 'factura-nueva', act: invoiceSomething },
       { name: 'factura-cargos', act: invoiceWithCharges },
+      { name: 'factura-notas', act: payWithNotes },
       { name: 'factura-total', act: invoiceWithDetraction },
       { name: 'factura-retenida', data: { invoiceId: idOf(held?.invoiceId) } },
       { data: { invoiceId: idOf(invoices[0]?.invoiceId) } },
@@ -337,6 +344,11 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       {},
       { name: 'costo-elegir', act: chooseReceptions },
       { name: 'costo-lleno', act: spreadFreight },
+      {
+        name: 'costo-cubierta',
+        data: { landedCostId: idOf(landedCosts[0]?.landedCostId) },
+        act: (page) => page.locator('.cfac__chip--link').first().click(),
+      },
       { name: 'costo-aplicado', data: { landedCostId: idOf(landedCosts[0]?.landedCostId) } },
     ],
     'devolucion-proveedor-doc': [

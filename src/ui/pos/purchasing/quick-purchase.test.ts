@@ -105,6 +105,20 @@ it('an order brings its supplier and what is still to come; another supplier tak
   expect([form.source, form.lines]).toEqual([undefined, []]);
 });
 
+it('dearer than ordered, it says that an administrator still has to accept it', async () => {
+  await shop.configure({ invoiceMatchThreeWay: true });
+  const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, supplierId, supplierName: 'Lima' });
+  const goods = { productId: 'arroz', sku: 'A', name: 'arroz', unitCode: 'NIU', taxRate: 0.18, costIncludesTax: true };
+  await updatePurchaseOrder(shop, { ...who, purchaseOrderId, items: [{ ...goods, quantity: 4, unitCost: 11.8 }] });
+  const order = await approvePurchaseOrder(shop, { ...shop.as('admin'), purchaseOrderId });
+  const form = await openForm();
+  form.pickOrder({ order, pending: computeOrderPending(order, []) });
+  Object.assign(form.lines[0] ?? {}, { unitCost: 13 });
+  await form.register();
+  expect([form.error, form.done?.status]).toEqual(['', 'incomplete']);
+  await shop.configure({ invoiceMatchThreeWay: false });
+});
+
 it('a credit note covers it at once: it was owed for a moment', async () => {
   await registerSupplierCreditNote(shop, { ...who, supplierId, amount: 8 });
   const form = await openForm();
