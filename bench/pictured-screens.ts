@@ -254,7 +254,11 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     'entrega-doc': [{ data: { saleId: waiting } }],
     'cierre-detalle': [{ data: { sessionId: idOf(closed[0]?.sessionId) } }],
     'cliente-editor': [{ data: { customerId } }],
-    'estado-cuenta': [{ data: { customerId } }],
+    'cuentas-cobrar': [{}, { name: 'cuentas-cobrar-edades', act: (page) => press(page, 'Antigüedad') }],
+    'estado-cuenta': [
+      { data: { customerId } },
+      { name: 'estado-cuenta-cobro', data: { customerId }, act: (page) => press(page, 'Registrar cobro') },
+    ],
     'proveedor-editor': [{ data: { supplierId } }],
     'estado-cuenta-proveedor': [{ data: { supplierId } }],
     'importar-productos': [{}, { name: 'importar-vista-previa', act: chooseSpreadsheet }],

@@ -30,6 +30,8 @@ export interface ListColumn<Row> {
   width?: string;
   /** A shared look, such as "inv__name" for what the row is called by. */
   class?: string;
+  /** What the row's value means: `ok`, `warn`, `danger`, or `soft` for what stands back. */
+  tone?: (row: Row) => 'ok' | 'warn' | 'danger' | 'soft' | undefined;
   /**
    * The cell's place where a narrow screen draws rows as cards. Once one column has a place, those without are left out;
    * while none has, every cell stands in the card under its title.

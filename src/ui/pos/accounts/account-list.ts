@@ -1,0 +1,95 @@
+import { NOTHING_OPEN } from '../../../core/domain/accounts/supplier-debt';
+import { sumMoney } from '../../../core/domain/rounding';
+import type { AgingBuckets } from '../../../core/types/customers';
+import type { ListColumn } from '../../components/common/widget-types';
+
+/** Somebody with whom the shop runs an account, and what is owed on it. */
+export interface Balance {
+  name: string;
+  balance: number;
+}
+
+/** How old the open part of an account is; `total` is the sum. */
+export type Ages = AgingBuckets & { total: number };
+
+/** One line of the list: the party's sums, and the ages of what is open, where something is. */
+export interface Account<Party extends Balance> {
+  id: string;
+  party: Party;
+  ages?: Ages;
+}
+
+export type AccountsView = 'saldos' | 'aging';
+
+/** Balances and ages are read side by side; each party gets its own. */
+export function accountsOf<Party extends Balance, Aged extends Ages>(
+  balances: readonly Party[],
+  aging: readonly Aged[],
+  idOf: (row: Party | Aged) => string,
+): Account<Party>[] {
+  const agesById = new Map(aging.map((ages) => [idOf(ages), ages]));
+  return balances.map((party) => ({ id: idOf(party), party, ages: agesById.get(idOf(party)) }));
+}
+
+/** The oldest money first in mind: those with open debt, the highest first. */
+export const withOpenDebt = <Party extends Balance>(accounts: readonly Account<Party>[]) =>
+  accounts
+    .flatMap(({ ages, ...account }) => (ages ? [{ ...account, ages }] : []))
+    .sort((one, other) => other.ages.total - one.ages.total);
+
+export const hasDebt = ({ balance }: Pick<Balance, 'balance'>) => balance > NOTHING_OPEN;
+
+export const totalDebt = (balances: readonly Pick<Balance, 'balance'>[]) =>
+  sumMoney(balances.map(({ balance }) => Math.max(0, balance)));
+
+type Money = (amount: number) => string;
+
+/** Nothing for what rounds to nothing: the list then shows a dash. */
+export const openAmount = (amount: number, money: Money) => (amount > NOTHING_OPEN ? money(amount) : '');
+
+/** As wide as "S/ 1234.50". */
+const AMOUNT = { side: 'right', width: '96px' } as const;
+
+/** What is owed; a settled account stays listed and reads as settled. */
+export const balanceColumn = <Party extends Balance>(money: Money): ListColumn<Account<Party>> => ({
+  ...AMOUNT,
+  key: 'balance',
+  title: 'Saldo',
+  text: ({ party }) => money(party.balance),
+  tone: ({ party }) => (hasDebt(party) ? 'danger' : 'ok'),
+  card: 'amount',
+});
+
+type AgeColumn = ListColumn<{ ages?: Ages }> & { key: keyof Ages };
+
+/** The ages of open debt, from what isn't due yet to what may be lost. */
+export function ageColumns(money: Money, showNotDue: boolean): AgeColumn[] {
+  const column = (key: keyof Ages, title: string, tone?: 'soft' | 'warn' | 'danger'): AgeColumn => ({
+    ...AMOUNT,
+    key,
+    title,
+    text: ({ ages }) => openAmount(ages?.[key] ?? 0, money),
+    tone: ({ ages }) => (ages && ages[key] > NOTHING_OPEN ? tone : undefined),
+  });
+  return [
+    ...(showNotDue ? [column('notDue', 'Por vencer', 'soft')] : []),
+    column('b0_30', showNotDue ? 'Venc. 0–30' : '0–30'),
+    column('b31_60', '31–60'),
+    column('b61_90', '61–90', 'warn'),
+    column('b90plus', '90+', 'danger'),
+    { ...AMOUNT, key: 'total', title: 'Total', text: ({ ages }) => money(ages?.total ?? 0), tone: () => 'danger' },
+  ];
+}
+
+/** Of the accounts in sight, so that the totals follow a search. */
+export function totalAges(accounts: readonly { ages?: Ages }[]): Ages {
+  const sum = (key: keyof Ages) => sumMoney(accounts.map(({ ages }) => ages?.[key] ?? 0));
+  return {
+    notDue: sum('notDue'),
+    b0_30: sum('b0_30'),
+    b31_60: sum('b31_60'),
+    b61_90: sum('b61_90'),
+    b90plus: sum('b90plus'),
+    total: sum('total'),
+  };
+}

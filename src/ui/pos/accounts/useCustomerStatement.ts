@@ -1,0 +1,42 @@
+import { computed, proxyRefs, shallowRef } from 'vue';
+import { libroDelCliente, type MovimientoCliente } from '../../../core/domain/accounts/account-ledger';
+import { computeStoreCreditBalance } from '../../../core/domain/documents/store-credit';
+import type { CustomerStatement, StoreCreditMovement } from '../../../core/types/customers';
+import { useReload } from '../../composables/useReload';
+import { usePos } from '../../stores/pos-store';
+import { hasDebt } from './account-list';
+
+/** What a customer bought on credit, paid, and has in their favour. */
+export function useCustomerStatement(customerId: string) {
+  const pos = usePos();
+  const statement = shallowRef<CustomerStatement | null>(null);
+  const storeCredit = shallowRef<readonly StoreCreditMovement[]>([]);
+
+  const { loading, error } = useReload(
+    async () => {
+      if (!customerId) return;
+      const [read, movements] = await Promise.all([
+        pos.getCustomerStatement(customerId),
+        // Without them the debt is still known.
+        pos.listStoreCreditMovements(customerId).catch((): StoreCreditMovement[] => []),
+      ]);
+      statement.value = read;
+      storeCredit.value = movements;
+    },
+    { areas: ['customer', 'sale', 'sale_return', 'tenant'] },
+  );
+
+  return proxyRefs({
+    statement,
+    entries: computed(() => (statement.value ? libroDelCliente(statement.value, storeCredit.value) : [])),
+    credit: computed(() => computeStoreCreditBalance([...storeCredit.value])),
+    owes: computed(() => statement.value !== null && hasDebt(statement.value)),
+    loading,
+    error,
+  });
+}
+
+export function entryKey({ ref }: MovimientoCliente) {
+  if (ref.tipo === 'venta') return `c${ref.charge.saleId}`;
+  return ref.tipo === 'cobro' ? `p${ref.payment.paymentId}` : `sc${ref.movimiento.movementId}`;
+}
