@@ -183,13 +183,14 @@ describe('an import', async () => {
     names.add(name);
     created.push(payload);
   };
-  const { pos } = await openTestWindow({
+  const { pos, push } = await openTestWindow({
     listCategories: () => [category('dairy', 'LACTEOS')],
     createCategory(payload) {
       refuseBad(payload);
       return category('new', 'x');
     },
     createProduct(payload) {
+      if (pos.currentRole === 'cashier') throw new Error('No tienes permiso');
       refuseBad(payload);
       return beer;
     },
@@ -218,6 +219,15 @@ describe('an import', async () => {
       failed: [{ row: 'Malo', text: 'no se puede' }],
       note: 'la Capacidad tienda no se guardó: ningún local tiene la reposición de tienda encendida.',
     });
+  });
+
+  it('waits while somebody is at the till who may not change the catalogue', async () => {
+    await push({ currentRole: 'cashier' });
+    const running = run([{ Nombre: 'Paciente', Precio: 9 }]);
+    await push({ currentRole: 'cashier' });
+    expect(names.has('Paciente')).toBe(false);
+    await push({ currentRole: 'supervisor' });
+    expect(await running).toMatchObject({ created: 1, failed: [] });
   });
 
   it('touches no product when a category is missing', async () => {

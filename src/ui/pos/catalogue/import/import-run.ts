@@ -1,4 +1,6 @@
+import { watch } from 'vue';
 import { normalizeText } from '../../../../core/domain/catalogue/import-cells';
+import { esEncargado } from '../../../../core/domain/roles';
 import type { CategoryReadModel } from '../../../../core/types/categories';
 import type { ImportPlan, PlanContext, PlannedRow } from '../../../../core/types/product-import';
 import type { StoreCapacityInput } from '../../../../core/types/store-restock';
@@ -118,6 +120,28 @@ async function saveCapacities(pos: Pos, items: StoreCapacityInput[]) {
 }
 
 /**
+ * A long import outlasts whoever started it. While somebody is at the till who may not change the catalogue, it waits;
+ * what was refused because they had just come is tried again.
+ */
+async function withManager(pos: Pos, work: () => Promise<void>): Promise<void> {
+  const isManager = () => esEncargado(pos.currentRole);
+  if (!isManager()) {
+    await new Promise<void>((resolve) => {
+      const stop = watch(isManager, () => {
+        stop();
+        resolve();
+      });
+    });
+  }
+  try {
+    await work();
+  } catch (failure) {
+    if (isManager()) throw failure;
+    await withManager(pos, work);
+  }
+}
+
+/**
  * Brings a plan into the catalogue: first the categories and values that it needs, then, planned anew with these, one
  * product after the other. A product that is refused doesn't stop the others.
  */
@@ -138,17 +162,19 @@ export async function importProducts(
   await whileWritingProducts(async () => {
     for (const [position, row] of rows.entries()) {
       onProgress({ done: position, total: rows.length });
-      try {
+      await withManager(pos, async () => {
         const isUpdate = row.action === 'update';
         const { productId } = isUpdate ? await updateProduct(pos, row, fresh.context) : await createProduct(pos, row);
         outcome[isUpdate ? 'updated' : 'created'] += 1;
         const { storeCapacity: capacity, storeReorderPoint: reorderPoint } = row;
         if (capacity !== undefined) capacities.push({ productId, capacity, ...(reorderPoint && { reorderPoint }) });
-      } catch (failure) {
+      }).catch((failure: unknown) => {
         outcome.failed.push({ row: row.sku || row.name, text: formatError(failure) });
-      }
+      });
     }
   });
-  outcome.note = await saveCapacities(pos, capacities);
+  await withManager(pos, async () => {
+    outcome.note = await saveCapacities(pos, capacities);
+  });
   return outcome;
 }
