@@ -281,6 +281,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     ],
     reabastecimiento: [
       {},
+      { name: 'reabastecimiento-vence', act: (page) => page.getByRole('button', { name: /^Se vence/ }).click() },
       { name: 'reabastecimiento-elegir', act: (page) => press(page, 'Elegir proveedor') },
       {
         name: 'reabastecimiento-agregar',
@@ -305,6 +306,8 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         async act(page) {
           await press(page, 'Sugerido');
           await page.getByRole('button', { name: 'Editar', exact: true }).last().click();
+          await press(page, 'Sugerido');
+          await page.getByRole('button', { name: 'Editar', exact: true }).first().click();
         },
       },
       { name: 'reabastecimiento-borradores', act: (page) => page.getByRole('button', { name: /^Borradores/ }).click() },

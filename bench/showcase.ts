@@ -60,6 +60,14 @@ export async function addRarities(core: CoreOperations) {
       expiresAt: inDays(days),
     });
   }
+  await core.setReorderRule({
+    ...{ productId: yogurt.productId, locationId: floor.locationId, minStock: 6, reorderPoint: 12, targetStock: 24 },
+    preferredSupplierId: supplier.supplierId,
+  });
+  const { supplierId } = supplier;
+  await core.updateSupplier({
+    ...{ supplierId, minimumOrderAmount: 500, fulfillmentMode: 'delivery', deliveryWeekday: 3, leadTimeDays: 2 },
+  });
   await core.defineAttribute({ code: 'marca', name: 'Marca', dataType: 'text', appliesToAll: true });
   await core.createPriceList({ code: 'MAY', name: 'Mayoristas', adjustmentPct: -8 });
   await core.createPromotion({

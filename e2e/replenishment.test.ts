@@ -63,8 +63,19 @@ async function openTool(name: string, group = 'Abastecimiento') {
 test('what is sold out is ordered at the cheapest supplier and comes in', async () => {
   await openTool('Reabastecimiento');
   await page.getByRole('row', { name: /Arroz.* 0 días Andina S/ }).waitFor();
-  await page.getByLabel('Buscar producto').fill('arroz');
-  await page.getByLabel('Cantidad a pedir').fill('30');
+  await page.getByLabel('Buscar producto').click();
+  await page.keyboard.type('ARROZ');
+  await page.keyboard.press('Enter');
+  const quantity = page.getByLabel('Cantidad a pedir');
+  await expect.poll(() => quantity.evaluate((field) => field === document.activeElement)).toBe(true);
+  // A code scanned into the quantity looks for its product.
+  await page.keyboard.type(YOGUR);
+  await page.keyboard.press('Enter');
+  await page.getByRole('row', { name: /Yogur/ }).waitFor();
+  await page.keyboard.type('ARROZ');
+  await page.keyboard.press('Enter');
+  await page.getByRole('row', { name: /Arroz/ }).waitFor();
+  await quantity.fill('30');
   await page.keyboard.press('Enter');
   await press('Añadir al pedido → Andina');
   await page.getByText('✓ 30 en pedido → Andina').waitFor();

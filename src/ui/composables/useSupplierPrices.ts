@@ -26,8 +26,9 @@ export function useSupplierPrices(productIds: () => readonly string[]) {
     for (const id of ids) asked.add(id);
     underWay.value += 1;
     try {
-      await read(ids.slice(0, FIRST));
-      await read(ids.slice(FIRST));
+      for (let from = 0, count = FIRST; from < ids.length; from += count, count = 10 * from) {
+        await read(ids.slice(from, from + count));
+      }
     } catch {
       // Without prices the hints stay away; the next reading may bring them.
     }

@@ -42,20 +42,26 @@ const BRAND_CODES = ['brand', 'marca'];
 const brandOf = ({ attributes }: ProductReadModel) =>
   attributes?.find(({ code }) => BRAND_CODES.includes(code.toLowerCase()))?.value ?? '';
 
-export function boardRow(
-  product: ProductReadModel,
-  onHand: number,
-  { dailyVelocity, daysOfCover, suggestedQty, needsReorder, wasteQty, wasteValue, nextExpiry }: Forecast = NO_FORECAST,
-): BoardRow {
-  return {
-    product,
-    ...{ productId: product.productId, name: product.name, sku: product.sku, brand: brandOf(product) },
-    ...{ unitCode: product.baseUnitCode, taxRate: product.defaultTaxRate ?? 0 },
-    ...{ standardCost: product.standardCost ?? 0, salePrice: basePrice(product) },
-    ...{ onHand, dailyVelocity, daysOfCover, suggestedQty, needsReorder, wasteQty, wasteValue, nextExpiry },
-    urgency: urgencyView(daysOfCover),
-  };
-}
+export const boardRow = (product: ProductReadModel, onHand: number, forecast: Forecast = NO_FORECAST): BoardRow => ({
+  product,
+  productId: product.productId,
+  name: product.name,
+  sku: product.sku,
+  brand: brandOf(product),
+  unitCode: product.baseUnitCode,
+  taxRate: product.defaultTaxRate ?? 0,
+  standardCost: product.standardCost ?? 0,
+  salePrice: basePrice(product),
+  onHand,
+  dailyVelocity: forecast.dailyVelocity,
+  daysOfCover: forecast.daysOfCover,
+  suggestedQty: forecast.suggestedQty,
+  needsReorder: forecast.needsReorder,
+  wasteQty: forecast.wasteQty,
+  wasteValue: forecast.wasteValue,
+  nextExpiry: forecast.nextExpiry,
+  urgency: urgencyView(forecast.daysOfCover),
+});
 
 const lasts = ({ daysOfCover }: BoardRow) => daysOfCover ?? Number.POSITIVE_INFINITY;
 

@@ -31,6 +31,8 @@ export function useBoardSupply(board: ReabStore) {
   const suggestions = computed(() => (isOfPlace.value ? answer.value.suggestions : NONE));
   const suggestionOf = computed(() => new Map(suggestions.value.map((row) => [row.productId, row])));
 
+  const failure = computed(() => error.value || catalogueError.value);
+
   /** Of products on sale; what runs out first comes first. */
   const rows = computed(() =>
     suggestions.value
@@ -61,8 +63,8 @@ export function useBoardSupply(board: ReabStore) {
     rows,
     suggestions,
     suggestionOf: (productId: string) => suggestionOf.value.get(productId),
-    ready: computed(() => isOfPlace.value && catalogueReady.value),
-    error: computed(() => error.value || catalogueError.value),
+    loading: computed(() => !(isOfPlace.value && catalogueReady.value) && !failure.value),
+    error: failure,
 
     quotesOf: prices.quotesOf,
     isPriced: prices.isKnown,

@@ -130,11 +130,11 @@ it('each warehouse proposes its own quantity, and a notice brings its product in
   const { board, supply, list, adding } = await openBoard();
   board.locationId = 'tienda';
   await settle();
-  expect(supply.ready).toBe(true);
+  expect(supply.loading).toBe(false);
   expect(list.shown.map((row) => [row.name, adding.quantityOf(row)])).toEqual([['sal', 40]]);
   adding.type('sal', 12);
   board.locationId = 'almacen';
-  expect(supply.ready).toBe(false);
+  expect(supply.loading).toBe(true);
   await settle();
   expect(list.shown.map(adding.quantityOf)).toEqual([5]);
 

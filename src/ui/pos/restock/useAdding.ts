@@ -1,4 +1,5 @@
 import { reactive } from 'vue';
+import type { ListColumn } from '../../components/common/widget-types';
 import type { ChosenPrice } from '../../composables/supplier-offers';
 import { useAction } from '../../composables/useAction';
 import { type BoardRow, candidateOf } from './board-rows';
@@ -32,5 +33,12 @@ export function useAdding(
       }),
   };
 }
+
+/** What a list needs to order from it: only for who may see what goods cost. */
+export const orderingColumns = (priceTitle: string): ListColumn<BoardRow>[] => [
+  { key: 'price', title: priceTitle, width: '108px' },
+  { key: 'quantity', title: 'Cantidad', width: '100px' },
+  { key: 'add', title: 'Añadir', untitled: true, side: 'right', width: '68px' },
+];
 
 export type Adding = ReturnType<typeof useAdding>;

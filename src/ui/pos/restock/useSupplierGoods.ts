@@ -89,8 +89,11 @@ export function useSupplierGoods(board: ReabStore, supply: BoardSupply, added: (
 
   return proxyRefs({
     ...{ supplierId, search, band, rows, searched, error },
-    ready: computed(
-      () => supply.ready && stockReady.value && (!supplierId.value || answer.value?.supplierId === supplierId.value),
+    loading: computed(
+      () =>
+        supply.loading ||
+        !stockReady.value ||
+        (supplierId.value !== '' && answer.value?.supplierId !== supplierId.value && !error.value),
     ),
     counts: computed(() => countBands(searched.value)),
     shown: computed(() => searched.value.filter((row) => inBand(row, band.value))),
