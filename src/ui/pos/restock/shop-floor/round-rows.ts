@@ -1,0 +1,140 @@
+import { comparableCode } from '../../../../core/domain/catalogue/product-model';
+import { planRestockSources } from '../../../../core/domain/restock/store-restock';
+import { roundQuantity } from '../../../../core/domain/rounding';
+import { fold } from '../../../../core/domain/text';
+import type {
+  RestockedLine,
+  RestockSourceQuantity,
+  StoreRestockClaimReadModel,
+  StoreRestockList,
+  StoreRestockRow,
+} from '../../../../core/types/store-restock';
+import { type ShelfGoods, SIN_CATEGORIA } from './shelf-goods';
+
+/*
+ * What the shop floor lacks, as the person sees it who carries it there.
+ */
+
+/** What somebody chose for a product in place of what the list proposes. */
+export interface RoundEdit {
+  quantity?: number;
+  /** The warehouse to take it from; absent: by priority. */
+  from?: string;
+}
+
+export interface RoundRow extends StoreRestockRow, ShelfGoods {
+  sources: RestockSourceQuantity[];
+  claim?: StoreRestockClaimReadModel;
+  /** Somebody else is bringing it. */
+  taken: boolean;
+  carried: number;
+  /** What there is where it comes from. */
+  most: number;
+  from: string;
+  /** How much of it each warehouse gives. */
+  plan: RestockSourceQuantity[];
+  /** What the warehouses lack. */
+  lacking: number;
+  soldMeanwhile: number;
+}
+
+const within = (quantity: number, most: number) => roundQuantity(Math.max(0, Math.min(quantity, most)));
+
+/** Terminals without connection can leave two claims on one product: the worker's own counts first. */
+function claimOn(claims: readonly StoreRestockClaimReadModel[], productId: string, userId: string) {
+  const open = claims.filter((claim) => claim.productId === productId);
+  const own = userId ? open.find(({ claimedBy }) => claimedBy === userId) : undefined;
+  return { claim: own ?? open[0], own };
+}
+
+export function roundRow(
+  row: StoreRestockRow,
+  goods: ShelfGoods,
+  { claims, fromLocationId }: Pick<StoreRestockList, 'claims' | 'fromLocationId'>,
+  userId: string,
+  { quantity, from = '' }: RoundEdit = {},
+): RoundRow {
+  const { toRestock, inBackroom } = row;
+  const sources = row.sources ?? [{ locationId: fromLocationId, quantity: inBackroom }];
+  const { claim, own } = claimOn(claims, row.productId, userId);
+  const taken = !!claim && !own;
+  const most = from ? (sources.find(({ locationId }) => locationId === from)?.quantity ?? 0) : inBackroom;
+  const needed = own?.quantity ?? toRestock;
+  const proposed = own && !from ? needed : within(needed, most);
+  const carried = taken ? claim.quantity : quantity === undefined ? proposed : within(quantity, most);
+  return {
+    ...{ ...row, ...goods, sources, claim, taken, carried, most, from },
+    plan: from ? [{ locationId: from, quantity: carried }] : planRestockSources(carried, sources),
+    lacking: roundQuantity(Math.max(0, toRestock - inBackroom)),
+    soldMeanwhile: claim ? roundQuantity(Math.max(0, toRestock - claim.quantity)) : 0,
+  };
+}
+
+/** By urgency, as the core has them, or as the shop is laid out. */
+export type RoundOrder = 'urgencia' | 'categoria';
+
+export type NumberedRow = RoundRow & { number: number };
+
+export interface RoundGroup {
+  /** Empty for the one group of the list by urgency. */
+  category: string;
+  rows: NumberedRow[];
+}
+
+const spanish = new Intl.Collator('es');
+
+/** Every row has a number, by which the paper and the screen are compared; a search leaves the numbers alone. */
+export function groupRows(rows: readonly RoundRow[], order: RoundOrder): RoundGroup[] {
+  const groups = new Map<string, RoundRow[]>();
+  for (const row of rows) {
+    const category = order === 'categoria' ? row.category : '';
+    const known = groups.get(category);
+    if (known) known.push(row);
+    else groups.set(category, [row]);
+  }
+  const isLast = (category: string) => Number(category === SIN_CATEGORIA);
+  let number = 0;
+  return [...groups]
+    .sort(([one], [other]) => isLast(one) - isLast(other) || spanish.compare(one, other))
+    .map(([category, members]) => ({ category, rows: members.map((row) => ({ ...row, number: ++number })) }));
+}
+
+/** Words are looked for anywhere, a barcode only whole. */
+export function searchRow(search: string) {
+  const term = fold(search);
+  const code = comparableCode(search);
+  return ({ searched, codes }: ShelfGoods) =>
+    searched.includes(term) || codes.some((own) => comparableCode(own) === code);
+}
+
+export const toRegister = <Row extends RoundRow>(rows: readonly Row[]) =>
+  rows.filter(({ carried, taken }) => carried > 0 && !taken);
+
+export const unitsOf = (rows: readonly RoundRow[]) =>
+  roundQuantity(rows.reduce((sum, { carried }) => sum + carried, 0));
+
+export function roundSummary(carried: readonly RoundRow[]) {
+  if (carried.length === 0) return 'Nada para llevar';
+  return `${unitsOf(carried)} und de ${carried.length} ${carried.length === 1 ? 'producto' : 'productos'}`;
+}
+
+export const lineOf = ({ productId, carried, from, claim, taken }: RoundRow): RestockedLine => ({
+  productId,
+  quantity: carried,
+  ...(from && { sourceLocationId: from }),
+  ...(claim && !taken && { claimId: claim.claimId }),
+});
+
+const MINUTE_MS = 60_000;
+
+/** How long the shelf has waited: "hace 1 h 5 min". */
+export function waitingText({ openSince, outOfStockSince }: StoreRestockRow, now: number) {
+  const since = openSince ?? outOfStockSince;
+  if (!since) return '—';
+  const minutes = Math.max(0, Math.floor((now - Date.parse(since)) / MINUTE_MS));
+  const hours = Math.floor(minutes / 60);
+  if (minutes < 1) return 'recién';
+  if (hours < 1) return `hace ${minutes} min`;
+  if (hours < 24) return `hace ${hours} h ${minutes % 60} min`;
+  return `hace ${Math.floor(hours / 24)} d ${hours % 24} h`;
+}

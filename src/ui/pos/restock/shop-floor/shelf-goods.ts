@@ -1,0 +1,36 @@
+import { codigosDelProducto } from '../../../../core/domain/catalogue/product-model';
+import { fold } from '../../../../core/domain/text';
+import { useCatalogue } from '../../../composables/useCatalogue';
+
+export const SIN_CATEGORIA = 'Sin categoría';
+
+/** By what people find a product on a shelf. */
+export interface ShelfGoods {
+  name: string;
+  sku: string;
+  category: string;
+  /** Its first attributes: "500 ml · Naranja". */
+  rasgos: string;
+  codes: readonly string[];
+  /** All words that can be searched for, folded once per reading. */
+  searched: string;
+}
+
+/** Tells the goods behind an id, those no longer sold too. */
+export function useShelfGoods() {
+  const { productsById, categoriesById } = useCatalogue();
+
+  return (productId: string): ShelfGoods => {
+    const product = productsById.value.get(productId);
+    const name = product?.name ?? productId;
+    const sku = product?.sku ?? '';
+    const category = categoriesById.value.get(product?.categoryId ?? '')?.name ?? SIN_CATEGORIA;
+    const attributes = product?.attributes.slice(0, 3) ?? [];
+    const rasgos = attributes.map(({ value, unitCode }) => [value, unitCode].filter(Boolean).join(' ')).join(' · ');
+    return {
+      ...{ name, sku, category, rasgos },
+      codes: product ? codigosDelProducto(product) : [],
+      searched: fold([name, sku, rasgos, category].join(' ')),
+    };
+  };
+}
