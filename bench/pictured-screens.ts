@@ -438,6 +438,16 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         },
       },
     ],
+    'reponer-tienda': [
+      {},
+      {
+        name: 'reponer-tienda-cerrar',
+        async act(page) {
+          await press(page, 'Por categoría');
+          await press(page, 'Registrar lo llevado');
+        },
+      },
+    ],
     'capacidades-tienda': [{ data: { siteId: idOf(sites[0]?.siteId) } }],
   };
   return (Object.keys(TAB_KINDS) as TabKind[]).flatMap((kind) =>

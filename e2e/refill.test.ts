@@ -64,6 +64,9 @@ async function openTool(group: string, name: string) {
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const scan = (code: string) => page.keyboard.type(`${code}\n`);
 const cursor = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
+/** The cursor is in a field before its text is marked, which people don't outrun. */
+const drawn = () =>
+  page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
 const stockAt = async (locationId: string) => (await core.listInventory(locationId, water.productId))[0]?.quantity ?? 0;
 
 async function sellWater(quantity: number) {
@@ -102,6 +105,33 @@ test('a sold-out shelf is refilled by scanner, and what came is sold', async () 
   expect(await stockAt(floorId)).toBe(1);
 });
 
+test('a shelf whose size is known is filled up in one round', async () => {
+  await openTool('Inventario', 'Reponer tienda');
+  await page.getByText('1 producto sin capacidad').waitFor();
+  await press('Definir capacidades');
+  await page.getByLabel('Buscar', { exact: true }).click();
+  await scan(AGUA);
+  await expect.poll(cursor).toBe('Capacidad de Agua');
+  await drawn();
+  await page.keyboard.type('10');
+  // The code of the next product is no capacity.
+  await scan(PILAS);
+  await page.getByText('Ningún producto coincide.').waitFor();
+  await press('Guardar');
+  await page.getByText('Guardadas 1 capacidad.').waitFor();
+
+  await openTool('Inventario', 'Reponer tienda');
+  await page.getByText('1 de 10').waitFor();
+  await press('Por categoría');
+  await press('Uno menos de Agua');
+  await press('Registrar lo llevado');
+  await page.getByText('Lo que no llevaste sigue en la lista.').waitFor();
+  await press('Sí, lo llevé');
+  await page.getByText('Listo: registraste 8 und de 1 producto').waitFor();
+  await page.getByText('9 de 10').waitFor();
+  expect([await stockAt(floorId), await stockAt(storeroomId)]).toEqual([9, 9]);
+});
+
 test('goods sent back to a supplier are credited', async () => {
   await openTool('Abastecimiento', 'Proveedores');
   await press('Nuevo proveedor');
@@ -134,5 +164,5 @@ test('goods sent back to a supplier are credited', async () => {
 
   const statement = await core.getSupplierStatement(supplier.supplierId);
   expect(statement?.creditNotes).toMatchObject([{ number: 'FC01-7', amount: 4.5, returnNumber: documentNumber }]);
-  expect(await stockAt(storeroomId)).toBe(13);
+  expect(await stockAt(storeroomId)).toBe(5);
 });

@@ -80,6 +80,9 @@ export async function catalogueNow() {
 /** For the start of the window: the first screen finds a large catalogue already on its way. */
 export const readCatalogueAhead = () => void refresh().catch(() => undefined);
 
+/** For the fields of a long list: its screen follows the catalogue, and scrolling reads nothing. */
+export const knownProducts = index;
+
 /**
  * The window's one copy of the catalogue: all screens read it, and it is read from the core only when a product has
  * changed. `products`, `categories` and `index` hold the active ones, the rest the inactive ones too.

@@ -1,5 +1,4 @@
 import { roundQuantity } from '../../../../core/domain/rounding';
-import { fold } from '../../../../core/domain/text';
 import type { StoreCapacityInput, StoreCapacityRow } from '../../../../core/types/store-restock';
 import type { ShelfGoods } from './shelf-goods';
 
@@ -86,9 +85,4 @@ export function whyReorderPoint({ ratePerDay }: StoreCapacityRow, level: number,
   const rate =
     ratePerDay >= 1 ? `Se venden unos ${Math.round(ratePerDay)} al día.` : `Se vende ${rateText(ratePerDay)}.`;
   return `${rate} Si repones ${every}, repón cuando queden ${level} para no quedarte sin.`;
-}
-
-export function searchShelf(rows: readonly ShelfRow[], search: string) {
-  const term = fold(search);
-  return term ? rows.filter(({ searched }) => searched.includes(term)) : rows;
 }

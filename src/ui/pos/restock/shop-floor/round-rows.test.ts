@@ -1,16 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { StoreRestockClaimReadModel, StoreRestockRow } from '../../../../core/types/store-restock';
-import {
-  groupRows,
-  lineOf,
-  type RoundEdit,
-  roundRow,
-  roundSummary,
-  searchRow,
-  toRegister,
-  waitingText,
-} from './round-rows';
-import type { ShelfGoods } from './shelf-goods';
+import { groupRows, lineOf, type RoundEdit, roundRow, roundSummary, toRegister, waitingText } from './round-rows';
+import { type ShelfGoods, searchGoods } from './shelf-goods';
 
 const COLA: ShelfGoods = {
   ...{ name: 'Cola', sku: 'C1', category: 'Bebidas', rasgos: '500 ml', codes: ['775001'] },
@@ -93,7 +84,7 @@ it.each([
   ['775001', true],
   ['7750', false],
 ])('finds by "%s": %s', (search, found) => {
-  expect(searchRow(search)(COLA)).toBe(found);
+  expect(searchGoods(search)(COLA)).toBe(found);
 });
 
 it.each([

@@ -1,7 +1,5 @@
-import { comparableCode } from '../../../../core/domain/catalogue/product-model';
 import { planRestockSources } from '../../../../core/domain/restock/store-restock';
 import { roundQuantity } from '../../../../core/domain/rounding';
-import { fold } from '../../../../core/domain/text';
 import type {
   RestockedLine,
   RestockSourceQuantity,
@@ -97,14 +95,6 @@ export function groupRows(rows: readonly RoundRow[], order: RoundOrder): RoundGr
   return [...groups]
     .sort(([one], [other]) => isLast(one) - isLast(other) || spanish.compare(one, other))
     .map(([category, members]) => ({ category, rows: members.map((row) => ({ ...row, number: ++number })) }));
-}
-
-/** Words are looked for anywhere, a barcode only whole. */
-export function searchRow(search: string) {
-  const term = fold(search);
-  const code = comparableCode(search);
-  return ({ searched, codes }: ShelfGoods) =>
-    searched.includes(term) || codes.some((own) => comparableCode(own) === code);
 }
 
 export const toRegister = <Row extends RoundRow>(rows: readonly Row[]) =>

@@ -1,4 +1,4 @@
-import { codigosDelProducto } from '../../../../core/domain/catalogue/product-model';
+import { codigosDelProducto, comparableCode } from '../../../../core/domain/catalogue/product-model';
 import { fold } from '../../../../core/domain/text';
 import { useCatalogue } from '../../../composables/useCatalogue';
 
@@ -14,6 +14,14 @@ export interface ShelfGoods {
   codes: readonly string[];
   /** All words that can be searched for, folded once per reading. */
   searched: string;
+}
+
+/** Words are looked for anywhere, a barcode only whole. */
+export function searchGoods(search: string) {
+  const term = fold(search);
+  const code = comparableCode(search);
+  return ({ searched, codes }: ShelfGoods) =>
+    searched.includes(term) || codes.some((own) => comparableCode(own) === code);
 }
 
 /** Tells the goods behind an id, those no longer sold too. */
