@@ -10,6 +10,9 @@ import { startTerminal, type Terminal } from './support/terminal';
 /** The owner of a shop that has nothing yet but a terminal tied to its company's backend. */
 const ROSA: Worker = { cashierId: 'worker-1', name: 'Rosa Huamán', role: 'admin', pin: '4711' };
 
+/** Both get the same PIN: the backend here knows one. */
+const SONIA: Worker = { ...ROSA, cashierId: 'worker-2', name: 'Sonia Ramos', role: 'supervisor' };
+
 let backend: TestBackend;
 let terminal: Terminal;
 let page: Page;
@@ -75,7 +78,7 @@ async function goTo(name: string) {
 }
 
 async function choose(label: string, option: string) {
-  await page.getByRole('button', { name: label }).click();
+  await page.getByRole('button', { name: label, exact: true }).click();
   await page.getByRole('option', { name: option }).click();
 }
 
@@ -94,6 +97,41 @@ test('the first worker is the owner, with a PIN that nobody reads over the count
   await press('Crear cajero');
   await told('Cajero "Rosa Huamán" creado.');
   expect(staff).toMatchObject([{ name: ROSA.name, role: 'admin' }]);
+  await signIn(page, ROSA);
+});
+
+test('her supervisor changes nobody above herself, and no hours', async () => {
+  await goTo('Cajeros');
+  for (const [name, role] of [
+    [SONIA.name, 'Supervisor'],
+    ['Eva', 'Cajero'],
+  ] as const) {
+    await press('+ Nuevo cajero');
+    await form('Nuevo cajero').getByLabel('Nombre').fill(name);
+    await choose('Rol', role);
+    await form('Nuevo cajero').getByLabel('PIN de turno').fill(SONIA.pin);
+    await press('Crear cajero');
+    await told(`Cajero "${name}" creado.`);
+  }
+  const row = (name: string) => region('Cajeros').getByRole('row', { name: new RegExp(`^${name}`) });
+  await row('Eva').getByRole('button', { name: 'Asignar accesos' }).click();
+  await page.getByLabel('Pagar a proveedores').check();
+  await page.getByLabel('Trabaja el lunes').check();
+  await press('Guardar asignación');
+  await told('Turno: lunes, 8:00 a 16:00');
+  await expect
+    .poll(() => staff.at(-1))
+    .toMatchObject({
+      permissions: ['pay_supplier'],
+      horario: { 1: { desde: '08:00', hasta: '16:00' } },
+    });
+
+  await signIn(page, SONIA);
+  await goTo('Cajeros');
+  await row('Eva').getByRole('button', { name: 'Asignar accesos' }).click();
+  expect(await page.getByLabel('Trabaja el lunes').isEnabled()).toBe(false);
+  expect(await row('Sonia').getByRole('button', { name: 'Fijar PIN' }).count()).toBe(1);
+  expect(await row('Rosa').getByRole('button').count()).toBe(0);
   await signIn(page, ROSA);
 });
 
@@ -193,11 +231,11 @@ test('a refusal or a dead line loses nothing that was typed', async () => {
   refusal = undefined;
 
   await press('+ Nuevo cajero');
-  await form('Nuevo cajero').getByLabel('Nombre').fill('Eva');
+  await form('Nuevo cajero').getByLabel('Nombre').fill('Luz');
   await backend.close();
   await press('Crear cajero');
   await told('Sin conexión con el servidor: no se pudo crear el usuario. Revisa la conexión e intenta de nuevo.');
-  expect(await form('Nuevo cajero').getByLabel('Nombre').inputValue()).toBe('Eva');
+  expect(await form('Nuevo cajero').getByLabel('Nombre').inputValue()).toBe('Luz');
 });
 
 test('who can’t get past the sign-in sees how the line stands, and sets up the printer', async () => {
