@@ -11,6 +11,7 @@ export interface ShelfGoods {
   category: string;
   /** Its first attributes: "500 ml · Naranja". */
   rasgos: string;
+  /** Its barcodes, as scans are compared with them. */
   codes: readonly string[];
   /** All words that can be searched for, folded once per reading. */
   searched: string;
@@ -20,8 +21,7 @@ export interface ShelfGoods {
 export function searchGoods(search: string) {
   const term = fold(search);
   const code = comparableCode(search);
-  return ({ searched, codes }: ShelfGoods) =>
-    searched.includes(term) || codes.some((own) => comparableCode(own) === code);
+  return ({ searched, codes }: ShelfGoods) => searched.includes(term) || codes.includes(code);
 }
 
 /** Tells the goods behind an id, those no longer sold too. */
@@ -37,7 +37,7 @@ export function useShelfGoods() {
     const rasgos = attributes.map(({ value, unitCode }) => [value, unitCode].filter(Boolean).join(' ')).join(' · ');
     return {
       ...{ name, sku, category, rasgos },
-      codes: product ? codigosDelProducto(product) : [],
+      codes: product ? codigosDelProducto(product).map(comparableCode) : [],
       searched: fold([name, sku, rasgos, category].join(' ')),
     };
   };

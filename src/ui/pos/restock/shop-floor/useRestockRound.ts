@@ -39,13 +39,25 @@ export function useRestockRound() {
   /** Why one product could not be registered. */
   const refusal = ref('');
 
-  const goods = computed(() => (list.value?.rows ?? []).map((row) => ({ row, goods: goodsOf(row.productId) })));
-  const rows = computed(() => {
+  /** Each row as it is proposed, and as somebody changed it: a key in one field works out that row alone. */
+  const offered = computed(() => {
     const { value } = list;
     if (!value) return [];
-    return goods.value
-      .filter(({ row }) => !underWay.has(row.productId))
-      .map((one) => roundRow(one.row, one.goods, value, pos.currentUserId, edits.get(one.row.productId)));
+    return value.rows.map((row) => {
+      const goods = goodsOf(row.productId);
+      const rowWith = (edit?: RoundEdit) => roundRow(row, goods, value, pos.currentUserId, edit);
+      return { proposed: rowWith(), rowWith };
+    });
+  });
+  const rows = computed(() => {
+    const changed = new Map(edits);
+    const hidden = new Set(underWay);
+    return offered.value
+      .filter(({ proposed }) => !hidden.has(proposed.productId))
+      .map(({ proposed, rowWith }) => {
+        const edit = changed.get(proposed.productId);
+        return edit ? rowWith(edit) : proposed;
+      });
   });
 
   /** What was told about the last action doesn't stand beside the next one. */

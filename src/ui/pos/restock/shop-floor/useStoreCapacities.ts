@@ -1,4 +1,4 @@
-import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
+import { computed, proxyRefs, ref, shallowRef, triggerRef, watch } from 'vue';
 import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
 import type { SiteReadModel } from '../../../../core/types/sites';
 import type { StoreCapacityRow } from '../../../../core/types/store-restock';
@@ -6,15 +6,7 @@ import { useAction } from '../../../composables/useAction';
 import { useInFront } from '../../../composables/useInFront';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
-import {
-  type Capacity,
-  capacityOf,
-  isChanged,
-  sortShelf,
-  suggestedCapacity,
-  toSave,
-  withSuggestion,
-} from './capacity-rows';
+import { type Capacity, isChanged, sortShelf, toSave, withSuggestion } from './capacity-rows';
 import { useShelfGoods } from './shelf-goods';
 
 /** The capacities of one shop floor, with what was changed and not yet saved. */
@@ -25,18 +17,26 @@ export function useStoreCapacities(firstSiteId: string | undefined) {
   const siteId = ref(firstSiteId ?? '');
   const known = shallowRef<readonly StoreCapacityRow[]>([]);
   const storeName = ref('la tienda');
-  /** Of each site its own: a number typed for one shop is never saved for another. */
-  const editsBySite = reactive(new Map<string, Map<string, Capacity>>());
+  /**
+   * Of each site its own: a number typed for one shop is never saved for another. Changed in place and then told, for a
+   * large shelf has more products than could each be followed.
+   */
+  const editsBySite = shallowRef(new Map<string, Map<string, Capacity>>());
   const notice = ref('');
   const { busy: saving, error: refusal, run } = useAction();
 
-  const edits = computed(() => editsBySite.get(siteId.value));
+  const edits = () => editsBySite.value.get(siteId.value);
+  const editOf = ({ productId }: Pick<StoreCapacityRow, 'productId'>) => edits()?.get(productId);
   const rows = computed(() => sortShelf(known.value.map((row) => ({ ...row, ...goodsOf(row.productId) }))));
-  const changed = computed(() => known.value.filter((row) => isChanged(row, edits.value?.get(row.productId))));
+  const byProduct = computed(() => new Map(known.value.map((row) => [row.productId, row])));
+  const changed = computed(() =>
+    [...(edits() ?? [])].flatMap(([productId, edit]) => {
+      const row = byProduct.value.get(productId);
+      return row && isChanged(row, edit) ? [{ row, edit }] : [];
+    }),
+  );
   const ofPhoto = computed(() =>
-    known.value.filter(
-      ({ basis, capacity = 0, productId }) => basis === 'foto' && capacity > 0 && !edits.value?.has(productId),
-    ),
+    known.value.filter((row) => row.basis === 'foto' && (row.capacity ?? 0) > 0 && !editOf(row)),
   );
 
   async function chooseSite() {
@@ -70,50 +70,47 @@ export function useStoreCapacities(firstSiteId: string | undefined) {
     if (isShown && changed.value.length === 0) void reload();
   });
 
-  function set(productId: string, capacity: Capacity) {
-    const own = editsBySite.get(siteId.value) ?? new Map<string, Capacity>();
-    editsBySite.set(siteId.value, own.set(productId, capacity));
+  function setAll(capacities: Iterable<[productId: string, capacity: Capacity]>) {
+    editsBySite.value.set(siteId.value, new Map([...(edits() ?? []), ...capacities]));
+    triggerRef(editsBySite);
     notice.value = '';
   }
 
   const save = () =>
     run(async () => {
-      const own = editsBySite.get(siteId.value) ?? new Map<string, Capacity>();
-      const sent = changed.value.flatMap((row) => {
-        const edit = own.get(row.productId);
-        return edit ? [{ edit, item: toSave(row, edit) }] : [];
-      });
-      const items = sent.map(({ item }) => item);
+      const sent = changed.value;
+      const savedSite = siteId.value;
+      const items = sent.map(({ row, edit }) => toSave(row, edit));
       if (items.some(({ capacity, reorderPoint = 0 }) => capacity > 0 && reorderPoint >= capacity)) {
         throw new Error('«Reponer cuando queden» tiene que ser menor que la capacidad.');
       }
-      const { saved } = await pos.setStoreCapacities({ siteId: siteId.value, items });
+      const { saved } = await pos.setStoreCapacities({ siteId: savedSite, items });
+      const own = editsBySite.value.get(savedSite);
       // What was typed meanwhile is still to be saved.
-      for (const { edit, item } of sent) if (own.get(item.productId) === edit) own.delete(item.productId);
+      for (const { row, edit } of sent) if (own?.get(row.productId) === edit) own.delete(row.productId);
+      triggerRef(editsBySite);
       await reload();
       notice.value = `Guardadas ${saved} ${saved === 1 ? 'capacidad' : 'capacidades'}.`;
     });
 
   return proxyRefs({
     ...{ sites, siteId, storeName, rows, changed, ofPhoto, loading, error, refusal, notice, saving, save },
-    editOf: (productId: string) => edits.value?.get(productId),
+    editOf,
     pickSite(id: string) {
       siteId.value = id;
       known.value = [];
       notice.value = '';
       void reload();
     },
-    set,
-    suggest: (row: StoreCapacityRow, everyDays: number) =>
-      set(row.productId, withSuggestion(row, edits.value?.get(row.productId), everyDays)),
-    /** Those of the rows that have no capacity and could get one. */
-    fillable: (some: readonly StoreCapacityRow[]) =>
-      some.filter((row) => suggestedCapacity(row) > 0 && !capacityOf(row, edits.value?.get(row.productId)).capacity),
-    declarePhoto() {
-      for (const { productId, capacity = 0 } of ofPhoto.value) set(productId, { capacity, reorderPoint: 0 });
-    },
+    hasCapacity: (row: StoreCapacityRow) => (editOf(row)?.capacity ?? row.capacity ?? 0) > 0,
+    set: (productId: string, capacity: Capacity) => setAll([[productId, capacity]]),
+    suggest: (some: readonly StoreCapacityRow[], everyDays: number) =>
+      setAll(some.map((row) => [row.productId, withSuggestion(row, editOf(row), everyDays)])),
+    declarePhoto: () =>
+      setAll(ofPhoto.value.map(({ productId, capacity = 0 }) => [productId, { capacity, reorderPoint: 0 }])),
     discard() {
-      editsBySite.delete(siteId.value);
+      editsBySite.value.delete(siteId.value);
+      triggerRef(editsBySite);
       notice.value = '';
       refusal.value = '';
     },
