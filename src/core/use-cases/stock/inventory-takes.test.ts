@@ -81,6 +81,29 @@ describe('a physical count', () => {
     expect(await stock()).toBe(38);
   });
 
+  it('takes what is sold between the count and its approval for sold, also from between two shelves', async () => {
+    let minutes = 0;
+    const clock = { nowISO: () => new Date(Date.UTC(2026, 0, 5, 9, minutes++)).toISOString() };
+    shop = await createTestShop({ clock });
+    await saveTestProduct(shop, { productId: 'arroz', name: 'Arroz' });
+    await recordStockEntry(shop, { ...shop.as('supervisor'), ...move, quantity: 30, unitCost: 2 });
+    const take = await physicalTake();
+    const sell = (quantity: number) =>
+      recordStockExit(shop, { ...shop.as('cashier'), ...move, quantity, exitType: 'consumo_interno' });
+    await capture(take, [counted(10, { location: 'Góndola' })]);
+    await sell(5);
+    // Nineteen of twenty: one is missing, or one of the five was sold from here.
+    await capture(take, [counted(19, { location: 'Depósito' })]);
+    await sell(3);
+    await approve(take);
+    expect(await stock()).toBe(22);
+
+    await capture(take, [counted(2, { location: 'Vitrina' })]);
+    await sell(1);
+    await approve(take);
+    expect(await stock()).toBe(23);
+  });
+
   it('leaves alone what nobody counted, and goods with lots', async () => {
     await recordStockEntry(shop, { ...shop.as('supervisor'), ...move, quantity: 4 });
     const take = await physicalTake();
