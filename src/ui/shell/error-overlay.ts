@@ -39,7 +39,11 @@ export function showAppError(title: string, error: unknown) {
 }
 
 export function installErrorOverlay() {
-  window.addEventListener('error', (event) => showAppError('Error', event.error ?? event.message ?? event));
+  window.addEventListener('error', (event) => {
+    // Only says that what was measured is told one frame later. Nobody should have to close a window over it.
+    if (event.message?.startsWith('ResizeObserver loop')) return;
+    showAppError('Error', event.error ?? event.message ?? event);
+  });
   window.addEventListener('unhandledrejection', (event) => showAppError('Promesa rechazada', event.reason));
 }
 
