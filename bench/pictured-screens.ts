@@ -113,6 +113,24 @@ async function findInMasterCatalogue(page: Page) {
   await page.getByText('Lo conocemos:').waitFor();
 }
 
+async function writeOffSomething(page: Page) {
+  const box = page.getByLabel('Buscar producto');
+  for (const sku of ['P00060', 'P00061', 'P00062']) {
+    await box.fill(sku);
+    await box.press('Enter');
+    if (sku !== 'P00062') await page.getByLabel('Cantidad', { exact: true }).press('Enter');
+  }
+}
+
+async function scanUnknown(page: Page) {
+  await page.getByLabel('Buscar producto').fill('7750999009999');
+  await page.getByText('¿Qué es?').waitFor();
+}
+
+async function unfoldCounted(page: Page) {
+  await page.locator('.aj__toggle').first().click();
+}
+
 async function orderSomething(page: Page) {
   await page.getByLabel('Proveedor').click();
   await page.getByRole('option', { name: 'Distribuidora 1', exact: true }).click();
@@ -206,6 +224,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
   ]);
   const paid = idOf(sales.find(({ status }) => status === 'paid')?.saleId);
   const waiting = idOf(sales.find(({ deliverySiteIds }) => deliverySiteIds?.length)?.saleId);
+  const openTake = idOf(takes.find(({ status }) => status === 'open')?.takeId);
   const customerId = idOf(customers[0]?.customerId);
   const supplierId = idOf(suppliers[0]?.supplierId);
 
@@ -367,8 +386,24 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         act: (page) => press(page, 'Resolver'),
       },
     ],
-    'ajuste-doc': [{}, { name: 'ajuste-ver', data: { adjustmentId: idOf(adjustments[0]?.adjustmentId) } }],
-    'toma-doc': [{ data: { takeId: idOf(takes.find(({ status }) => status === 'open')?.takeId) } }],
+    ajustes: [{}, { name: 'ajustes-toma', act: (page) => press(page, 'Nueva toma') }],
+    'ajuste-doc': [
+      { act: writeOffSomething },
+      {
+        name: 'ajuste-ver',
+        data: { adjustmentId: idOf(adjustments.find(({ reason }) => reason === 'merma')?.adjustmentId) },
+      },
+      {
+        name: 'ajuste-hoja',
+        data: { adjustmentId: idOf(adjustments.findLast((sheet) => sheet.takeId)?.adjustmentId) },
+      },
+      { name: 'ajuste-codigo', data: { takeId: openTake }, act: scanUnknown },
+    ],
+    'toma-doc': [
+      { data: { takeId: openTake } },
+      { name: 'toma-lineas', data: { takeId: openTake }, act: unfoldCounted },
+      { name: 'toma-trabajadores', data: { takeId: openTake }, act: (page) => press(page, 'Por trabajador') },
+    ],
     'recepcion-transfer': [
       { data: { transferId: idOf(transfers.find(({ status }) => status === 'shipped')?.transferId) } },
     ],

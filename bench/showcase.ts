@@ -141,7 +141,42 @@ export async function addRarities(core: CoreOperations) {
 
   await refillFloor(core, floor.locationId, storeroom.locationId);
   await orderGoods(core, supplier, [phone, yogurt, ...some(120, 3)]);
-  await core.createInventoryTake({ type: 'conteo_fisico', locationIds: [floor.locationId], startDate: day(inDays(0)) });
+  await countGoods(core, floor.locationId, some(130, 12), yogurt);
+}
+
+/** A write-off, and a take in the middle: half registered, a lot not typed yet, a code that nobody knows. */
+async function countGoods(
+  core: CoreOperations,
+  locationId: string,
+  products: readonly ProductReadModel[],
+  perishable: ProductReadModel,
+) {
+  const [broken, ...counted] = products;
+  if (broken) {
+    const items = [{ productId: broken.productId, deltaBaseQty: -1 }];
+    await core.createAdjustment({ locationId, reason: 'merma', note: 'Se rompió al descargar', items });
+  }
+  const type = 'conteo_fisico';
+  const { takeId } = await core.createInventoryTake({ type, locationIds: [locationId], startDate: day(inDays(0)) });
+  const found = (location: string, quantity: number) => ({ quantity, location, unitCode: 'unit', conversionFactor: 1 });
+  await core.captureCount({
+    ...{ takeId, locationId },
+    items: [...counted, perishable].map(({ productId }, position) => ({
+      productId,
+      countLines: [found('Góndola', 8 + position), ...(position % 3 === 0 ? [found('Depósito', 24)] : [])],
+    })),
+    unidentified: [
+      {
+        code: '7750999001234',
+        quantity: 6,
+        description: 'Chicle Huevitos',
+        describedByCounter: true,
+        location: 'Caja',
+      },
+    ],
+  });
+  const registered = counted.filter(({ esPerecedero }) => !esPerecedero).slice(0, 4);
+  await core.approveTakeProducts({ takeId, productIds: registered.map(({ productId }) => productId) });
 }
 
 /** The shop floor is filled from the storeroom: shelves whose size is known, one product on its way. */

@@ -1,0 +1,57 @@
+import type { AdjustmentReadModel, AdjustmentReason, AdjustmentStatus } from '../../../../core/types/adjustments';
+import type { InventoryTakeReadModel } from '../../../../core/types/inventory-takes';
+import type { SelectOption } from '../../../components/common/widget-types';
+import { partesDe } from '../../../composables/moments';
+
+const REASON_LABEL: Readonly<Record<AdjustmentReason, string>> = {
+  saldo_inicial: 'Saldo inicial',
+  conteo_fisico: 'Conteo físico',
+  merma: 'Merma (baja)',
+  danado: 'Apartado como dañado',
+  consumo_interno: 'Consumo interno',
+  ajuste_manual: 'Ajuste manual',
+};
+
+/** Newer terminals may know reasons that this one doesn't. */
+export const reasonLabel = (reason: AdjustmentReason) =>
+  Object.hasOwn(REASON_LABEL, reason) ? REASON_LABEL[reason] : reason;
+
+/** What a loose adjustment is made for; counts are made in a take. */
+export const LOOSE_REASONS: readonly SelectOption<AdjustmentReason>[] = [
+  { value: 'merma', label: 'Merma / dañado' },
+  { value: 'danado', label: 'Apartar como dañado' },
+  { value: 'consumo_interno', label: 'Consumo interno' },
+  { value: 'ajuste_manual', label: 'Ajuste manual (+/−)' },
+];
+
+const STATUS: Readonly<Record<AdjustmentStatus, { label: string; tone?: string }>> = {
+  draft: { label: 'En conteo', tone: 'info' },
+  in_review: { label: 'En revisión', tone: 'warn' },
+  registered: { label: 'Registrado', tone: 'ok' },
+  recount_requested: { label: 'Fue a reconteo' },
+  rejected: { label: 'Rechazado', tone: 'danger' },
+};
+
+/** The state of a document as its pill tells it. */
+export function stateOf({ status, recountOf }: Pick<AdjustmentReadModel, 'status' | 'recountOf'>) {
+  const state = Object.hasOwn(STATUS, status) ? STATUS[status] : STATUS.rejected;
+  return status === 'draft' && recountOf ? { ...state, label: 'Reconteo' } : state;
+}
+
+export const takeState = ({ status }: Pick<InventoryTakeReadModel, 'status'>) =>
+  status === 'open' ? { label: 'En curso', tone: 'warn' } : { label: 'Cerrada', tone: 'ok' };
+
+/** "TI-01-000004 · Conteo físico" */
+export const takeName = ({ documentNumber, takeId, type }: InventoryTakeReadModel) =>
+  `${documentNumber || takeId} · ${reasonLabel(type)}`;
+
+/** "5/mar, 21:30" */
+export function diaYHora(instant: string | undefined) {
+  const parts = partesDe(instant);
+  return parts ? `${parts.day}/${parts.mes}, ${parts.time}` : (instant ?? '—');
+}
+
+export const plural = (count: number, one: string, many = `${one}s`) => `${count} ${count === 1 ? one : many}`;
+
+/** "+3", "−3" */
+export const signed = (quantity: number) => (quantity > 0 ? `+${quantity}` : String(quantity).replace('-', '−'));

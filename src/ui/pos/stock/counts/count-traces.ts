@@ -1,0 +1,29 @@
+import { countedBaseQty } from '../../../../core/domain/stock/adjustments';
+import type { ProductReadModel } from '../../../../core/types/products';
+import { missingOf, trackedGoodsOf } from '../../purchasing/tracked-goods';
+import type { CountedLine } from './useUnsavedLines';
+
+/** What tells the units of a line apart. */
+export type Traces = Pick<CountedLine, 'lotCode' | 'expiresAt' | 'serialNumbers'>;
+
+type Traced = Pick<ProductReadModel, 'name' | 'trackingMode' | 'esPerecedero'>;
+
+/** What of its traces a number of units lacks. */
+export const missingTrace = (
+  product: Traced,
+  { lotCode = '', expiresAt = '', serialNumbers = [] }: Traces,
+  units: number,
+) => missingOf({ ...trackedGoodsOf(product), lotCode, expiresAt, serials: serialNumbers.join(' ') }, units);
+
+/** Why a counted line can't be handed in: while its counter has the goods in hand, the data is there to read. */
+export function traceWarning(product: Traced, line: CountedLine) {
+  const units = countedBaseQty([line]);
+  const missing = units > 0 && missingTrace(product, line, units);
+  if (!missing) return '';
+  const name = `«${product.name}»`;
+  return {
+    serials: `${name} necesita ${units} serie(s) en una de sus líneas; van ${line.serialNumbers?.length ?? 0}.`,
+    lot: `${name} se rastrea por lote: falta el código en una de sus líneas.`,
+    expiry: `${name} es perecedero: falta el vencimiento en una de sus líneas.`,
+  }[missing];
+}

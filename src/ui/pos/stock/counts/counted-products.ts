@@ -1,0 +1,43 @@
+import { countedBaseQty } from '../../../../core/domain/stock/adjustments';
+import type { AdjustmentItem } from '../../../../core/types/adjustments';
+import type { ProductReadModel } from '../../../../core/types/products';
+import type { CountedLine, LineChange } from './useUnsavedLines';
+
+/** A product of a count, with every place where it was found. */
+export interface CountedProduct extends Pick<AdjustmentItem, 'productId' | 'sku' | 'name'> {
+  /** As the core holds it; none until its first line is saved. */
+  item?: AdjustmentItem;
+  lines: CountedLine[];
+  /** In base units. */
+  counted: number;
+}
+
+/** Until it is saved, a new line has no hour: it is the latest. */
+const lastCounted = ({ lines }: CountedProduct) =>
+  lines.reduce((last, { countedAt = '~' }) => (countedAt > last ? countedAt : last), '');
+
+/** What the sheet holds with what was just counted or corrected; what was counted last stands on top. */
+export function countedProducts(
+  items: readonly AdjustmentItem[],
+  unsaved: ReadonlyMap<string, LineChange>,
+  productOf: (productId: string) => Pick<ProductReadModel, 'sku' | 'name'> | undefined,
+) {
+  const products = new Map<string, CountedProduct>();
+  const saved = new Set<string>();
+  for (const item of items) {
+    const { productId, sku, name, countLines = [] } = item;
+    for (const { lineId } of countLines) saved.add(lineId);
+    const lines = countLines.map((line) => unsaved.get(line.lineId)?.line ?? line);
+    products.set(productId, { productId, sku, name, item, lines, counted: 0 });
+  }
+  for (const { productId, line } of unsaved.values()) {
+    if (saved.has(line.lineId)) continue;
+    const { sku = '', name = productId } = productOf(productId) ?? {};
+    const product = products.get(productId) ?? { productId, sku, name, lines: [], counted: 0 };
+    products.set(productId, { ...product, lines: [...product.lines, line] });
+  }
+  return [...products.values()]
+    .map((product) => ({ product: { ...product, counted: countedBaseQty(product.lines) }, last: lastCounted(product) }))
+    .sort((one, other) => (one.last === other.last ? 0 : one.last < other.last ? 1 : -1))
+    .map(({ product }) => product);
+}
