@@ -122,7 +122,9 @@ export interface Supply {
 }
 
 /** A warehouse that refills a shop floor buys for what is sold there, and counts what lies in the whole site. */
-export function withShopFloors({ demand, onHand, lots }: Supply, stocks: readonly RestockedStock[]): Supply {
+export function withShopFloors(supply: Supply, stocks: readonly RestockedStock[]): Supply {
+  if (stocks.length === 0) return supply;
+  const { demand, onHand, lots } = supply;
   const buyerOfSales = new Map(stocks.map((stock) => [stock.shopFloorId, stock.warehouseId]));
   const buyerOfStock = new Map(stocks.flatMap((stock) => stock.otherIds.map((id) => [id, stock.warehouseId])));
   const all = { demand: new Map(demand), onHand: new Map(onHand), lots: new Map(lots) };

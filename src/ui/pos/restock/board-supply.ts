@@ -10,6 +10,9 @@ import type { ReabStore } from './reab-store';
 
 const NONE: readonly ReorderSuggestionRow[] = [];
 
+/** A board that is opened again shows what the last one knew until its own reading is there. */
+let lastKnown = { tenantId: '', place: '', suggestions: NONE };
+
 /**
  * What the board's ways of ordering have in common: what the warehouse needs, who sells it and at what price. Read once
  * for all of them; rows come first, their prices follow.
@@ -18,16 +21,19 @@ export function useBoardSupply(board: ReabStore) {
   const pos = usePos();
   const { productsById, ready: catalogueReady, error: catalogueError } = useCatalogue();
 
-  const answer = shallowRef({ place: '', suggestions: NONE });
+  const answer = shallowRef(lastKnown);
   const { error, reload } = useReload(async () => {
+    const { tenantId } = pos;
     const place = board.locationId;
-    answer.value = { place, suggestions: place ? await pos.getReorderSuggestions(place) : NONE };
+    if (!place) return;
+    lastKnown = { tenantId, place, suggestions: await pos.getReorderSuggestions(place) };
+    answer.value = lastKnown;
   });
   watch(
     () => board.locationId,
     () => void reload(),
   );
-  const isOfPlace = computed(() => answer.value.place === board.locationId);
+  const isOfPlace = computed(() => answer.value.place === board.locationId && answer.value.tenantId === pos.tenantId);
   const suggestions = computed(() => (isOfPlace.value ? answer.value.suggestions : NONE));
   const suggestionOf = computed(() => new Map(suggestions.value.map((row) => [row.productId, row])));
 
@@ -63,7 +69,7 @@ export function useBoardSupply(board: ReabStore) {
     rows,
     suggestions,
     suggestionOf: (productId: string) => suggestionOf.value.get(productId),
-    loading: computed(() => !(isOfPlace.value && catalogueReady.value) && !failure.value),
+    loading: computed(() => !((isOfPlace.value || !board.locationId) && catalogueReady.value) && !failure.value),
     error: failure,
 
     quotesOf: prices.quotesOf,
