@@ -274,6 +274,10 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     'cierre-detalle': [{ data: { sessionId: idOf(closed[0]?.sessionId) } }],
     'cliente-editor': [{ data: { customerId } }],
     'cuentas-cobrar': [{}, { name: 'cuentas-cobrar-edades', act: (page) => press(page, 'Antigüedad') }],
+    detracciones: [
+      { act: (page) => press(page, 'Todas') },
+      { name: 'detracciones-deposito', act: (page) => press(page, 'Registrar depósito') },
+    ],
     'estado-cuenta': [
       { data: { customerId } },
       { name: 'estado-cuenta-cobro', data: { customerId }, act: (page) => press(page, 'Registrar cobro') },

@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
+import { libroDelCliente } from '../domain/accounts/account-ledger';
 import { expectedCash } from '../domain/cash/cash-breakdown';
 import { creditOf, returnedByLine } from '../domain/documents/sale-returns';
 import { STORE_CREDIT_METHOD } from '../domain/documents/store-credit';
@@ -10,7 +11,12 @@ import { cart, stockProduct, units } from '../testing/selling';
 import { createTestShop, type TestShop } from '../testing/shop';
 import type { MethodAmount } from '../types/cash';
 import type { PaymentInput, SaleLineInput, SaleReadModel } from '../types/sales';
-import { listCustomerBalances, recordCustomerPayment } from './accounts/receivables';
+import {
+  getCustomerStatement,
+  listCustomerAging,
+  listCustomerBalances,
+  recordCustomerPayment,
+} from './accounts/receivables';
 import { listOpenCashSessionsOverview } from './cash/cash-ledger';
 import { closeCashSession, openCashSession } from './cash/cash-sessions';
 import { getVentasDelDia } from './cash/ventas-del-dia';
@@ -322,6 +328,10 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
       ]);
       const advances = sumMoney(sales.filter(({ status }) => status === 'open').map(paidSoFar));
       const debt = sumMoney((await listCustomerBalances(shop, 'shop')).map(({ balance }) => balance));
+      const statement = await getCustomerStatement(shop, 'shop', customerId);
+      expect(statement && (libroDelCliente(statement).at(-1)?.saldo ?? 0)).toBe(debt);
+      const [aged] = await listCustomerAging(shop, 'shop');
+      expect(aged?.total ?? 0).toBe(Math.max(0, debt));
       const owed = sumMoney((await listStoreCreditBalances(shop, 'shop')).map(({ balance }) => balance));
       const taken = sumMoney(
         breakdown

@@ -50,6 +50,8 @@ describe('a collection', () => {
     [0, 'cash', 'El monto del cobro debe ser mayor a cero.'],
     [10, 'store_credit', 'Método de pago no encontrado.'],
     [10, 'credit', 'No se puede cobrar una deuda con crédito.'],
+    // No drawer, no wallet and no bank would know of it.
+    [10, 'mixed', 'Registra un cobro por cada medio'],
   ])('of %d by %s is refused', async (amount, methodCode, message) => {
     const { collect } = await shopWithDebt();
     await expect(collect(amount, methodCode)).rejects.toThrow(message);

@@ -15,6 +15,8 @@ import { listCustomerAging, listCustomerBalances } from '../../../core/use-cases
 import { listAlerts, listInvoiceAlerts } from '../../../core/use-cases/alerts';
 import { getControlDeCaja } from '../../../core/use-cases/cash/cash-control';
 import { buildPromotionReport, listPromotionSales } from '../../../core/use-cases/catalogue/promotions';
+import { listarDetracciones } from '../../../core/use-cases/documents/detracciones';
+import { listStoreCreditBalances } from '../../../core/use-cases/documents/store-credit';
 import { listInvoiceMatches } from '../../../core/use-cases/purchasing/invoice-matches';
 import { listLandedCosts } from '../../../core/use-cases/purchasing/landed-costs';
 import { listPurchaseOrders } from '../../../core/use-cases/purchasing/purchase-orders';
@@ -53,6 +55,8 @@ const QUICK_READS = {
     listSales(core, tenantId, namesFrom(names), days),
   listCustomerBalances,
   listCustomerAging,
+  listStoreCreditBalances,
+  listarDetracciones,
   getReorderSuggestions,
   getStoreRestockList,
   getStoreRestockOverview,

@@ -7,11 +7,7 @@ import {
   listCustomers,
   updateCustomer,
 } from '../../../../core/use-cases/documents/customers';
-import {
-  getStoreCreditBalance,
-  listStoreCreditBalances,
-  listStoreCreditMovements,
-} from '../../../../core/use-cases/documents/store-credit';
+import { getStoreCreditBalance, listStoreCreditMovements } from '../../../../core/use-cases/documents/store-credit';
 import type { CoreService } from '../core-service';
 import { command, heavyTenantQuery, idCommand, silent, tenantQuery } from '../forms';
 
@@ -25,6 +21,6 @@ export const customers = (service: CoreService): Asynchronous<CustomersOperation
   listCustomerAging: heavyTenantQuery(service, 'listCustomerAging'),
   getCustomerStatement: tenantQuery(service, getCustomerStatement),
   getStoreCreditBalance: tenantQuery(service, getStoreCreditBalance),
-  listStoreCreditBalances: tenantQuery(service, listStoreCreditBalances),
+  listStoreCreditBalances: heavyTenantQuery(service, 'listStoreCreditBalances'),
   listStoreCreditMovements: tenantQuery(service, listStoreCreditMovements),
 });

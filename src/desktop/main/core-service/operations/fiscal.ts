@@ -1,13 +1,13 @@
 import { resolveFiscalSeries } from '../../../../core/domain/document-numbers';
 import type { FiscalOperations } from '../../../../core/types/operations/fiscal';
 import type { Asynchronous } from '../../../../core/types/operations/form';
-import { listarDetracciones, registrarDepositoDetraccion } from '../../../../core/use-cases/documents/detracciones';
+import { registrarDepositoDetraccion } from '../../../../core/use-cases/documents/detracciones';
 import { logoDelNegocio } from '../../sync/business-logo';
 import { abrirPortalFiscal } from '../../sync/fiscal-portal';
 import { consultarDniFiscal, consultarRucFiscal } from '../../sync/official-names';
 import { yapeClient } from '../../sync/yape-api';
 import type { CoreService } from '../core-service';
-import { command, ofTerminal, tenantQuery } from '../forms';
+import { command, heavyTenantQuery, ofTerminal } from '../forms';
 
 export const fiscal = (service: CoreService): Asynchronous<FiscalOperations> => ({
   listFiscalEstablecimientos: () => service.sync.fiscal.listEstablishments(),
@@ -24,7 +24,7 @@ export const fiscal = (service: CoreService): Asynchronous<FiscalOperations> => 
   consultarDniFiscal: (dni) => consultarDniFiscal(service.sync.connection, dni),
   logoDelNegocio: ofTerminal(service, logoDelNegocio),
   tablasDeDetraccion: async () => service.sync.fiscal.tablasDeDetraccion(),
-  listarDetracciones: tenantQuery(service, listarDetracciones),
+  listarDetracciones: heavyTenantQuery(service, 'listarDetracciones'),
   registrarDepositoDetraccion: command(service, registrarDepositoDetraccion),
   ...yapeClient(() => service.sync.connection),
 });
