@@ -30,8 +30,8 @@ export interface SaleEvents {
   SaleVoided: {
     saleId: string;
     reason: string;
-    /** How many payments the sale had; older events don't tell. */
-    payments?: number;
+    /** As the sale keeps it. */
+    paid?: number;
   };
   SalePaymentMethodCorrected: { saleId: string; payments: SalePayment[] };
   SaleInvoiced: { saleId: string; fiscal: FiscalDocument };

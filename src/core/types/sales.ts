@@ -179,7 +179,15 @@ export interface SaleReadModel {
   transferIds?: string[];
   detraction?: SaleDetraction;
   creditInstallments?: CreditInstallment[];
-  voided?: { reason: string; by: string; at: string };
+  voided?: SaleVoid;
+}
+
+export interface SaleVoid {
+  reason: string;
+  by: string;
+  at: string;
+  /** The money that had been taken on the sale, as far as the voiding till knew; earlier voids don't tell. */
+  paid?: number;
 }
 
 /** One part of a payment, as the payment dialog sends it. */

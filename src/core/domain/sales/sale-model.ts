@@ -176,6 +176,17 @@ export function voidSaleModel(sale: SaleReadModel): SaleReadModel {
   return { ...sale, status: 'voided' };
 }
 
+/**
+ * Whether a void still holds beside money that the voiding till hadn't heard of. Whoever paid elsewhere for what was
+ * only a draft there keeps their goods; a sale that had been paid, and given back, opens again only for a buyer who paid
+ * all of it once more.
+ */
+export function voidHolds({ payments, totals }: Pick<SaleReadModel, 'payments' | 'totals'>, paid: number | undefined) {
+  if (paid === undefined) return true;
+  const unheard = roundMoney(paidSoFar({ payments }) - paid);
+  return unheard <= 0 || (paid >= totals.total && unheard < totals.total);
+}
+
 /** Sales handed over at the counter never carry the field. */
 export const deliveryStatusOf = (sale: Pick<SaleReadModel, 'deliveryStatus'>): DeliveryStatus =>
   sale.deliveryStatus ?? 'delivered';

@@ -1,3 +1,4 @@
+import { voidHolds } from '../../domain/sales/sale-model';
 import { coverLine } from '../../domain/stock/negative-sales';
 import type { DomainEvent } from '../../types/events';
 import type { FiscalDocument } from '../../types/fiscal';
@@ -93,14 +94,19 @@ const paymentAdded: Projector = async (store, event) => {
   }
   const known = await store.getSaleById(sale.saleId);
   const advances = keepAdvances(known?.advances, sale.advances);
-  // An advance taken where nobody knew yet that the sale had been paid doesn't open it again.
-  const furthest = known?.status === 'paid' && sale.status === 'open' ? known : sale;
+  const payments = keepPayments(known?.payments ?? [], sale.payments);
+  // An advance taken where nobody knew yet that the sale had been paid, or paid and voided, doesn't open it again.
+  const isSettled =
+    known?.status === 'voided'
+      ? voidHolds({ ...known, payments }, known.voided?.paid)
+      : known?.status === 'paid' && sale.status === 'open';
+  const furthest = known && isSettled ? known : sale;
   const fiscal = keepAnswer(known?.fiscal, furthest.fiscal);
   await shelf.save(store, {
     ...furthest,
     ...(fiscal && { fiscal }),
     items: keepCovered(known?.items ?? [], furthest.items),
-    payments: keepPayments(known?.payments ?? [], sale.payments),
+    payments,
     ...(advances.length > 0 && { advances }),
   });
   return true;
@@ -145,11 +151,10 @@ export const sale: Projection = {
       costOfGoodsSold,
     }),
   ),
-  SaleVoided: sold<'SaleVoided'>({ reason: 'text' }, (known, { reason, payments }, { actorId: by, at }) =>
-    // Paid meanwhile at a till that the voiding one hadn't heard from: the money and the goods have changed hands.
-    payments !== undefined && known.payments.length > payments
-      ? null
-      : { ...known, status: 'voided', voided: { reason, by, at } },
+  SaleVoided: sold<'SaleVoided'>({ reason: 'text' }, (known, { reason, paid }, { actorId: by, at }) =>
+    voidHolds(known, paid)
+      ? { ...known, status: 'voided', voided: { reason, by, at, ...(paid !== undefined && { paid }) } }
+      : null,
   ),
   SalePaymentMethodCorrected: sold<'SalePaymentMethodCorrected'>({ payments: 'records' }, (known, { payments }) => ({
     ...known,

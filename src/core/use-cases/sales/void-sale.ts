@@ -2,7 +2,7 @@ import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
 import { DomainError } from '../../domain/domain-error';
 import { buildVoidedSaleNotification } from '../../domain/notifications';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
-import { paymentParts, voidSaleModel } from '../../domain/sales/sale-model';
+import { paidSoFar, paymentParts, voidSaleModel } from '../../domain/sales/sale-model';
 import { effectiveLayerCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
 import type { CoreContext } from '../../types/context';
 import type { VoidSaleCommand } from '../../types/sale-commands';
@@ -30,9 +30,10 @@ export function voidSale(core: CoreContext, command: VoidSaleCommand): Promise<S
     else requireMinimumRole(actor, 'supervisor', 'void sale');
     await assertVoidable(core, sale);
 
-    const event = saleEvent(core, command, saleId, 'SaleVoided', { saleId, reason, payments: sale.payments.length });
+    const paid = paidSoFar(sale);
+    const event = saleEvent(core, command, saleId, 'SaleVoided', { saleId, reason, paid });
     const at = event.deviceTs;
-    const voided: SaleReadModel = { ...voidSaleModel(sale), voided: { reason, by: actor.userId, at } };
+    const voided: SaleReadModel = { ...voidSaleModel(sale), voided: { reason, by: actor.userId, at, paid } };
     await record(core, [event], async () => {
       await moveUsedPromotionUnits(store, sale.items, -1, at);
       await store.saveSale(voided);

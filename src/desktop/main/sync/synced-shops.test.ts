@@ -240,6 +240,24 @@ it('whatever two tills do to the same sales while apart, they end alike and noth
   );
 }, 60_000);
 
+it('a sale paid and voided at one till stays void beside an advance that another took meanwhile', async () => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  for (const till of tills) await till.configure({ paymentPolicy: 'partial_allowed' });
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const { saleId } = await createSale(first, cart(first, [units(productId, 2)], { hold: true }));
+  await exchange(tills);
+  await addPaymentToSale(first, cash(first, saleId, 20));
+  await voidSale(first, { ...first.as('supervisor'), saleId, reason: 'Se equivocó' });
+  await addPaymentToSale(second, cash(second, saleId, 1));
+  await exchange(tills);
+  expect(companyRecords(second)).toEqual(companyRecords(first));
+  expect(await first.readModelStore.getSaleById(saleId)).toMatchObject({
+    status: 'voided',
+    payments: [{ amount: 20 }, { amount: 1 }],
+  });
+});
+
 it('an advance taken elsewhere meanwhile leaves a paid sale paid', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
