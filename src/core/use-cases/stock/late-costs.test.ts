@@ -42,6 +42,22 @@ const sell = (shop: TestShop, productId: string, quantity: number, locationId = 
     sourceId: shop.idGenerator.nextId(),
   });
 
+/** As at the till: one exit from each layer that gives goods; nothing where there aren't enough. */
+async function sellByLayer(shop: TestShop, productId: string, quantity: number, locationId: string) {
+  const layers = await shop.readModelStore.listInventoryLayers('shop');
+  const open = layers.filter((layer) => layer.locationId === locationId && layer.remainingQuantity > 0);
+  if (open.reduce((sum, layer) => sum + layer.remainingQuantity, 0) < quantity) return undefined;
+  const sourceId = shop.idGenerator.nextId();
+  const exit = { ...shop.as('cashier'), productId, locationId, type: 'out', sourceType: 'sale', sourceId } as const;
+  let missing = quantity;
+  for (const { layerId, remainingQuantity } of open) {
+    const taken = Math.min(missing, remainingQuantity);
+    if (taken > 0) await recordStockMovement(shop, { ...exit, layerId, quantity: taken });
+    missing -= taken;
+  }
+  return sourceId;
+}
+
 const invoiced = (productId: string, quantity: number, unitPrice: number): SupplierInvoiceLine => ({
   productId,
   sku: productId,
@@ -153,8 +169,8 @@ it('stock, goods sold and variances always add up to what was promised for the g
           // More than is there, or a second invoice: refused, and nothing changes.
           await (async () => {
             if ('from' in one) {
-              const { movement } = await sell(shop, 'leche', one.units, one.from ? 'tienda' : 'almacen');
-              await shop.readModelStore.saveSale(aSale(movement.sourceId, { status: 'paid' }));
+              const saleId = await sellByLayer(shop, 'leche', one.units, one.from ? 'tienda' : 'almacen');
+              if (saleId) await shop.readModelStore.saveSale(aSale(saleId, { status: 'paid' }));
             } else if ('which' in one) {
               const sales = await shop.readModelStore.listSalesBetween('shop', '');
               const sale = sales[one.which % Math.max(1, sales.length)];

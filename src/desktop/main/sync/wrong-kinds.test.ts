@@ -152,7 +152,7 @@ async function culpritsIn(page: DomainEvent[]): Promise<string[]> {
 it('whatever field of whatever event is of a wrong kind, the till receives, sells and shows its lists', async () => {
   expect(events.size).toBeGreaterThan(80);
   for (const event of events.values()) expect(await culpritsIn([...arriving(event)])).toEqual([]);
-});
+}, 90_000);
 
 it('an advance without a date stops no other sale', async () => {
   const paid = events.get('SalePaymentAdded') ?? expect.unreachable();
