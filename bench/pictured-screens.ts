@@ -199,6 +199,26 @@ async function spreadFreight(page: Page) {
   await page.getByText('Reparto resultante').evaluate((title) => title.scrollIntoView());
 }
 
+async function sendSomething(page: Page) {
+  await page.getByLabel('Destino').selectOption({ index: 2 });
+  const box = page.getByLabel('Buscar producto');
+  for (const found of ['P00060', 'P00061']) {
+    await box.fill(found);
+    await box.press('Enter');
+    await page.getByLabel('Cantidad', { exact: true }).press('Enter');
+  }
+  await box.fill('Teléfono de mesa');
+  await box.press('Enter');
+  await page.keyboard.type('SN-1002\nSN-1004\n');
+}
+
+async function chooseWarehouse(page: Page) {
+  await page.getByLabel('Período').click();
+  await page.getByRole('option', { name: 'Este mes' }).click();
+  await page.getByLabel('Almacén', { exact: true }).click();
+  await page.getByRole('option').nth(1).click();
+}
+
 /** Every kind of tab, with a document of the company where it needs one; add a row for a dialog or a second view. */
 export async function screensToPicture(core: CoreOperations): Promise<PicturedScreen[]> {
   const { products } = await core.listCatalogue();
@@ -408,8 +428,17 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { name: 'toma-lineas', data: { takeId: openTake }, act: unfoldCounted },
       { name: 'toma-trabajadores', data: { takeId: openTake }, act: (page) => press(page, 'Por trabajador') },
     ],
+    transferencias: [{}, { name: 'transferencias-todas', act: chooseWarehouse }],
+    transferencia: [
+      { name: 'transferencia-nueva', act: (page) => page.getByLabel('Buscar producto').fill('P0006') },
+      { name: 'transferencia-llena', act: sendSomething },
+    ],
     'recepcion-transfer': [
       { data: { transferId: idOf(transfers.find(({ status }) => status === 'shipped')?.transferId) } },
+      {
+        name: 'recepcion-transfer-ver',
+        data: { transferId: idOf(transfers.find(({ status }) => status === 'received')?.transferId) },
+      },
     ],
     configuracion: [
       {},

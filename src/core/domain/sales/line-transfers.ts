@@ -5,7 +5,7 @@ import type { TransferMode } from '../../types/tenant-config';
 import { esLineaDeServicio } from '../documents/detraccion';
 import { DomainError } from '../domain-error';
 import { roundQuantity } from '../rounding';
-import { resolveLineSite, siteOf } from '../settings/sites';
+import { resolveLineSite, siteOf, transferModeAt } from '../settings/sites';
 import { isSystemLocation } from '../stock/location-model';
 import { availableQuantity, commitmentKey } from './commitments';
 
@@ -67,7 +67,7 @@ export function planLineTransfers(
 
     const site = sites.find(({ siteId }) => siteId === dispatch.siteId);
     const destinationLocationId = shopFloorOf(site, dispatch.locationIds) ?? dispatch.locationIds[0];
-    const twoStep = line.transferTwoStep ?? (site?.transferMode ?? transferMode) === 'two_step';
+    const twoStep = line.transferTwoStep ?? transferModeAt(site, transferMode) === 'two_step';
     const awaited = serialNumbers.filter((serial) => !there.some((shelf) => shelf.serialNumbers.includes(serial)));
     const departures =
       serialNumbers.length > 0

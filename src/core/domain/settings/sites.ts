@@ -1,5 +1,6 @@
 import type { LocationReadModel } from '../../types/locations';
 import type { RestockConfigInput, SiteChanges, SiteFields, SiteReadModel, SiteRestockConfig } from '../../types/sites';
+import type { TransferMode } from '../../types/tenant-config';
 import { DomainError } from '../domain-error';
 import { requiredText } from '../required-text';
 import { fijarNumeroYape } from '../sales/yape';
@@ -14,6 +15,12 @@ type Placed = Pick<LocationReadModel, 'locationId' | 'siteId'>;
 export const siteOf = (location: Placed) => location.siteId ?? location.locationId;
 
 export const sameSite = (one: Placed, other: Placed) => siteOf(one) === siteOf(other);
+
+/** Whether somebody must receive what is sent there; a site may differ from the company. */
+export const transferModeAt = (
+  site: Pick<SiteReadModel, 'transferMode'> | undefined,
+  ofCompany: TransferMode = 'one_step',
+) => site?.transferMode ?? ofCompany;
 
 /** Where the site keeps goods that can be sold or moved. */
 export const locationsOfSite = (locations: readonly LocationReadModel[], siteId: string) =>

@@ -1,7 +1,18 @@
 import type { LocationReadModel } from '../../types/locations';
-import type { TransferLine, TransferSlice } from '../../types/transfers';
+import type { TransferLine, TransferReadModel, TransferSlice } from '../../types/transfers';
 import { DomainError } from '../domain-error';
 import { roundQuantity } from '../rounding';
+
+/** As people call it; those of earlier versions have no number. */
+export const folioDeTraslado = ({
+  internalNumber,
+  transferId,
+}: Pick<TransferReadModel, 'internalNumber' | 'transferId'>) =>
+  `#${internalNumber || transferId.slice(-6).toUpperCase()}`;
+
+/** Goods of it may still be on the road. */
+export const isUnderWay = ({ status }: Pick<TransferReadModel, 'status'>) =>
+  status === 'shipped' || status === 'partially_received';
 
 type GuideAddress = Pick<LocationReadModel, 'establishmentCode' | 'address'>;
 

@@ -5,7 +5,14 @@ import type {
   RecordInterSiteSettlement,
   VoidInterSiteSettlement,
 } from '../inter-site';
-import type { CancelTransfer, ReceiveTransfer, TransferDone, TransferReadModel, TransferStock } from '../transfers';
+import type {
+  CancelTransfer,
+  ReceiveTransfer,
+  RecordDispatchGuide,
+  TransferDone,
+  TransferReadModel,
+  TransferStock,
+} from '../transfers';
 import type { PackingTable, Request } from './form';
 
 /** Goods on their way between locations, and what the sites owe each other for them. */
@@ -16,6 +23,7 @@ export interface TransfersOperations {
   shipTransfer(transfer: Request<TransferStock, 'derivedFrom' | 'restock'>): TransferReadModel;
   receiveTransfer(receipt: Request<ReceiveTransfer>): TransferReadModel;
   cancelTransfer(cancellation: Request<CancelTransfer>): TransferReadModel;
+  recordDispatchGuide(issued: Request<RecordDispatchGuide>): TransferReadModel;
   getInterSiteAccount(period?: Request<InterSiteAccountQuery>): InterSitePairRow[];
   recordInterSiteSettlement(settlement: Request<RecordInterSiteSettlement>): InterSiteSettlement;
   voidInterSiteSettlement(settlement: Request<VoidInterSiteSettlement>): InterSiteSettlement;
@@ -27,6 +35,7 @@ export const transfersOperations: PackingTable<TransfersOperations> = {
   shipTransfer: 'given',
   receiveTransfer: 'given',
   cancelTransfer: 'given',
+  recordDispatchGuide: 'given',
   getInterSiteAccount: 'given',
   recordInterSiteSettlement: 'given',
   voidInterSiteSettlement: 'given',

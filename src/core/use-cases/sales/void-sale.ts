@@ -4,6 +4,7 @@ import { buildVoidedSaleNotification } from '../../domain/notifications';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { paidSoFar, paymentParts, voidSaleModel } from '../../domain/sales/sale-model';
 import { effectiveLayerCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
+import { folioDeTraslado, isUnderWay } from '../../domain/stock/transfers';
 import type { CoreContext } from '../../types/context';
 import type { VoidSaleCommand } from '../../types/sale-commands';
 import type { SaleReadModel } from '../../types/sales';
@@ -60,9 +61,9 @@ async function assertVoidable(core: CoreContext, { tenantId, saleId, items, tran
     );
   }
   const transfers = await Promise.all(transferIds.map((transferId) => store.getTransferById(transferId)));
-  const onTheRoad = transfers
-    .filter((transfer) => transfer?.status === 'shipped' || transfer?.status === 'partially_received')
-    .map((transfer) => `#${transfer?.internalNumber || transfer?.transferId.slice(-6).toUpperCase()}`);
+  const onTheRoad = transfers.flatMap((transfer) =>
+    transfer && isUnderWay(transfer) ? [folioDeTraslado(transfer)] : [],
+  );
   if (onTheRoad.length > 0) {
     throw new DomainError(
       `Esta venta tiene mercadería en tránsito (${onTheRoad.join(', ')}). Resuélvela primero en Inventario → Transferencias: recíbela si ya llegó, o anula el traslado si nunca salió. Después se puede anular la venta.`,

@@ -2,7 +2,7 @@ import { DomainError } from '../../domain/domain-error';
 import { optionalText } from '../../domain/required-text';
 import { mayUseLocation, requireLocation, requireMinimumRole, requireRoleOrPermission } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
-import { inTransit, partGoods, quantityOf } from '../../domain/stock/transfers';
+import { inTransit, isUnderWay, partGoods, quantityOf } from '../../domain/stock/transfers';
 import type { Actor, CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
 import type { StockMovementResult } from '../../types/stock';
@@ -20,8 +20,6 @@ import { ensureTransitLocation, moveForTransfer, putGoods, saveTransfer, type Tr
 
 const findTransfer = async (core: CoreContext, { actor, transferId }: CommandBase & { transferId: string }) =>
   ownRecord(await core.readModelStore.getTransferById(transferId), actor, 'No se encontró la transferencia.');
-
-const isUnderWay = ({ status }: TransferReadModel) => status === 'shipped' || status === 'partially_received';
 
 /** Books what arrived and what was lost on the way; the rest travels on. */
 export function receiveTransfer(core: CoreContext, command: ReceiveTransfer) {

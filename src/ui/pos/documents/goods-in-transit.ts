@@ -1,7 +1,6 @@
 import { roundQuantity } from '../../../core/domain/rounding';
+import { isUnderWay } from '../../../core/domain/stock/transfers';
 import type { ReceiptTransfer, SaleReceiptLine } from '../../../core/types/receipts';
-
-const TRAVELLING: readonly ReceiptTransfer['status'][] = ['shipped', 'partially_received'];
 
 /**
  * What still travels from another site to the one that hands a line's goods over. Transfers count in base units, the
@@ -12,7 +11,7 @@ export function inTransit(
   transfers: readonly ReceiptTransfer[] = [],
 ) {
   const missing = transfers
-    .filter(({ status }) => TRAVELLING.includes(status))
+    .filter(isUnderWay)
     .flatMap(({ lines }) => lines)
     .filter((line) => line.productId === productId)
     .map(({ quantity, receivedQuantity, mermaQuantity = 0 }) =>

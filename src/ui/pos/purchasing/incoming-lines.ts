@@ -3,24 +3,18 @@ import { roundQuantity } from '../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { OrderPending } from '../../../core/types/purchase-orders';
 import type { ReceivedLineInput } from '../../../core/types/purchases';
+import { type EnteredUnit, unitsOf } from '../../composables/entered-units';
 import { missingOf, type TrackedGoodsFields, tracesOf, trackedGoodsOf } from './tracked-goods';
 
 /** Goods on their way into the stock, as somebody counts them in. */
-export interface IncomingLine extends TrackedGoodsFields {
+export interface IncomingLine extends TrackedGoodsFields, EnteredUnit {
   productId: string;
   sku: string;
   name: string;
-  /** In the line's unit. */
-  quantity: number;
-  unitCode: string;
   baseUnitCode: string;
-  /** Base units per unit. */
-  conversionFactor: number;
   /** The place that the worker chose; absent: the usual one. */
   guardarEn?: string;
 }
-
-export type EnteredUnit = Pick<IncomingLine, 'quantity' | 'unitCode' | 'conversionFactor'>;
 
 export const incomingLine = (product: ProductReadModel, entered: EnteredUnit): IncomingLine => ({
   productId: product.productId,
@@ -32,9 +26,6 @@ export const incomingLine = (product: ProductReadModel, entered: EnteredUnit): I
   conversionFactor: entered.conversionFactor,
   ...trackedGoodsOf(product),
 });
-
-/** What the line brings in, counted as the stock is. */
-export const unitsOf = ({ quantity, conversionFactor }: EnteredUnit) => roundQuantity(quantity * conversionFactor);
 
 /** What the line still lacks; one without quantity isn't received and lacks nothing. */
 export const missingOfLine = (line: IncomingLine) => (line.quantity > 0 ? missingOf(line, unitsOf(line)) : undefined);

@@ -1,7 +1,7 @@
 import { unitLabel } from '../../../core/domain/catalogue/unit-catalog';
-import { roundQuantity } from '../../../core/domain/rounding';
 import type { PurchaseOrderReadModel } from '../../../core/types/purchase-orders';
 import type { PricedPurchaseLine, PurchaseReadModel } from '../../../core/types/purchases';
+import { presentacionConUnidades } from '../../composables/entered-units';
 
 /*
  * How purchasing documents and their lines are called.
@@ -53,7 +53,6 @@ export function presentacionDeLinea(
   quantity: number,
 ) {
   const { unitCode, baseUnitCode, conversionFactor } = line;
-  if (conversionFactor === 1) return unitLabel(unitCode);
-  const enters = roundQuantity(quantity * conversionFactor);
-  return `${unitLabel(unitCode)} · ×${conversionFactor} → ${enters} ${unitLabel(baseUnitCode)} al stock`;
+  const text = presentacionConUnidades({ quantity, unitCode, baseUnitCode, conversionFactor });
+  return conversionFactor === 1 ? text : `${text} al stock`;
 }

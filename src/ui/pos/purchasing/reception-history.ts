@@ -1,4 +1,5 @@
 import { almacenesDeCompra, arrivalOf } from '../../../core/domain/purchasing/purchases';
+import { folioDeTraslado } from '../../../core/domain/stock/transfers';
 import { compareText, fold } from '../../../core/domain/text';
 import type { PurchaseListRow, PurchaseStatus } from '../../../core/types/purchases';
 import type { TransferReadModel, TransferStatus } from '../../../core/types/transfers';
@@ -73,12 +74,12 @@ function receiptRow(receipt: PurchaseListRow, { placeOf, operatorOf }: Names): R
 function transferRow(transfer: TransferReadModel, { placeOf, operatorOf }: Names): Row | undefined {
   const state = TRANSFER_STATES[transfer.status];
   if (!state) return undefined;
-  const { transferId, internalNumber, destinationLocationId } = transfer;
+  const { transferId, destinationLocationId } = transfer;
   return {
     id: `t:${transferId}`,
     kind: 'transferencia',
     sourceId: transferId,
-    docNumber: `#${internalNumber || transferId.slice(-6).toUpperCase()}`,
+    docNumber: folioDeTraslado(transfer),
     origin: placeOf(transfer.sourceLocationId),
     destination: placeOf(destinationLocationId),
     placeIds: [destinationLocationId],

@@ -1,4 +1,5 @@
 import { etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels';
+import { folioDeTraslado, inTransit, isUnderWay } from '../../../core/domain/stock/transfers';
 import { compareText, fold } from '../../../core/domain/text';
 import type { LocationReadModel } from '../../../core/types/locations';
 import type { TransferReadModel } from '../../../core/types/transfers';
@@ -36,12 +37,6 @@ export interface TrayFilter {
   locationId: string;
 }
 
-const isTravelling = ({ status }: Pick<TransferReadModel, 'status'>) =>
-  status === 'shipped' || status === 'partially_received';
-
-const numberOfTransfer = ({ internalNumber, transferId }: TransferReadModel) =>
-  `#${internalNumber || transferId.slice(-6).toUpperCase()}`;
-
 function orderRow(followed: FollowedOrder): Omit<ReceptionTrayRow, 'text'> {
   const { order, pending } = followed;
   return {
@@ -68,11 +63,11 @@ function transferRow(
     id: `t:${transferId}`,
     kind: 'transferencia',
     sourceId: transferId,
-    docNumber: numberOfTransfer(transfer),
+    docNumber: folioDeTraslado(transfer),
     origin: placeOf(transfer.sourceLocationId),
     destination: placeOf(destinationLocationId),
     destinationId: destinationLocationId,
-    lines: transfer.lines.filter(({ tramos }) => tramos.some(({ quantity }) => quantity > 0)).length,
+    lines: transfer.lines.filter((line) => inTransit(line) > 0).length,
     date: transfer.shippedAt,
     status: transfer.status === 'partially_received' ? 'parcial' : 'pendiente',
   };
@@ -84,7 +79,7 @@ export const trayRows = (
   transfers: readonly TransferReadModel[],
   locations: readonly LocationReadModel[],
 ): ReceptionTrayRow[] =>
-  [...orders.map(orderRow), ...transfers.filter(isTravelling).map((transfer) => transferRow(transfer, locations))]
+  [...orders.map(orderRow), ...transfers.filter(isUnderWay).map((transfer) => transferRow(transfer, locations))]
     .map((row) => ({ ...row, text: fold(`${row.docNumber} ${row.origin} ${row.destination}`) }))
     .sort((one, other) => compareText(other.date, one.date));
 

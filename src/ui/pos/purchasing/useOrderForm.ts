@@ -9,6 +9,7 @@ import type { PurchaseLineInput } from '../../../core/types/purchases';
 import { useAvisoAlSalir } from '../../composables/borradores';
 import { partesDe } from '../../composables/moments';
 import { useAction } from '../../composables/useAction';
+import type { EnteredProduct, ProposedCost } from '../../composables/useProductEntry';
 import { useReload } from '../../composables/useReload';
 import { useSupplierPrices } from '../../composables/useSupplierPrices';
 import { useTenantConfig } from '../../composables/useTenantConfig';
@@ -19,7 +20,6 @@ import { type CostTerms, cardCost, lastCost, quoteToPropose } from './order-cost
 import { type OrderDraftRecord, useOrderDraft } from './order-draft';
 import { useGuardado } from './useGuardado';
 import { useLocalDeCompra } from './useLocalDeCompra';
-import type { EnteredProduct, ProposedCost } from './useProductEntry';
 import { useSuppliers } from './useSuppliers';
 
 /** A product in an order that is being written. */

@@ -9,6 +9,7 @@ import { numberIn } from '../../composables/scanned-code';
 import { useAction } from '../../composables/useAction';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useCostDisplay } from '../../composables/useCostDisplay';
+import type { EnteredProduct } from '../../composables/useProductEntry';
 import { useReload } from '../../composables/useReload';
 import { useTenantConfig } from '../../composables/useTenantConfig';
 import { useCanManage } from '../../composables/useWorkerRights';
@@ -25,7 +26,6 @@ import { isTracked } from './tracked-goods';
 import { useGuardado } from './useGuardado';
 import { useLastLots } from './useLastLots';
 import { useLocalDeCompra } from './useLocalDeCompra';
-import type { EnteredProduct } from './useProductEntry';
 import { useSuppliers } from './useSuppliers';
 
 /** Goods that were bought, at the price on the supplier's paper. */

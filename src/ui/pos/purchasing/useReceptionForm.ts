@@ -2,6 +2,7 @@ import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import { roundQuantity } from '../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { PurchaseReadModel } from '../../../core/types/purchases';
+import type { EnteredUnit } from '../../composables/entered-units';
 import { useAction } from '../../composables/useAction';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useReload } from '../../composables/useReload';
@@ -11,14 +12,7 @@ import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
 import type { TabData } from '../../tabs/tab-data';
 import { useOwnTab } from '../../tabs/useOwnTab';
-import {
-  type EnteredUnit,
-  type IncomingLine,
-  incomingLine,
-  linesStillToCome,
-  missingText,
-  receivedLine,
-} from './incoming-lines';
+import { type IncomingLine, incomingLine, linesStillToCome, missingText, receivedLine } from './incoming-lines';
 import { type FollowedOrder, readOrder } from './orders-under-way';
 import { referenciaDeOrden } from './purchase-texts';
 import { mayEnterSerials } from './returning-serials';

@@ -4,7 +4,7 @@ import type { TransfersOperations } from '../../../../core/types/operations/tran
 import type { TransferStock } from '../../../../core/types/transfers';
 import { recordInterSiteSettlement, voidInterSiteSettlement } from '../../../../core/use-cases/accounts/inter-site';
 import { cancelTransfer, receiveTransfer } from '../../../../core/use-cases/stock/transfer-arrivals';
-import { shipTransfer, transferStock } from '../../../../core/use-cases/stock/transfers';
+import { recordDispatchGuide, shipTransfer, transferStock } from '../../../../core/use-cases/stock/transfers';
 import type { CoreService } from '../core-service';
 import { command, commandWithSeries, heavyActorQuery, own, raising, signedWithSeries, storeRead } from '../forms';
 
@@ -33,6 +33,7 @@ export const transfers = (service: CoreService): Asynchronous<TransfersOperation
     shipTransfer: dispatch(shipTransfer),
     receiveTransfer: raising(service, command(service, receiveTransfer)),
     cancelTransfer: raising(service, command(service, cancelTransfer)),
+    recordDispatchGuide: raising(service, command(service, recordDispatchGuide)),
     getInterSiteAccount: heavyActorQuery(service, 'getInterSiteAccount'),
     recordInterSiteSettlement: commandWithSeries(service, recordInterSiteSettlement),
     voidInterSiteSettlement: command(service, voidInterSiteSettlement),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openPurchasingWindow } from './testing';
+import { openPurchasingWindow } from '../pos/purchasing/testing';
 import { useProductEntry } from './useProductEntry';
 
 const { openScreen, knownProduct } = await openPurchasingWindow();

@@ -1,13 +1,13 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, toRefs } from 'vue';
-import { presentacionDelCodigo } from '../../../core/domain/catalogue/product-model';
-import { roundQuantity } from '../../../core/domain/rounding';
-import type { ProductReadModel } from '../../../core/types/products';
-import { looksScanned, numberIn, scannedInto, unknownCode } from '../../composables/scanned-code';
-import { useCatalogue } from '../../composables/useCatalogue';
-import { productList, useScanBox } from '../../composables/useScanBox';
-import type { EnteredUnit } from './incoming-lines';
+import { presentacionDelCodigo } from '../../core/domain/catalogue/product-model';
+import { roundQuantity } from '../../core/domain/rounding';
+import type { ProductReadModel } from '../../core/types/products';
+import { type EnteredUnit, unitsOf } from './entered-units';
+import { looksScanned, numberIn, scannedInto, unknownCode } from './scanned-code';
+import { useCatalogue } from './useCatalogue';
+import { productList, useScanBox } from './useScanBox';
 
-/** A product with its quantity, on its way into a purchase document. */
+/** A product with its quantity, on its way into a document. */
 export interface EnteredProduct extends EnteredUnit {
   product: ProductReadModel;
   /** Per unit, as the field shows it; absent while it is empty. */
@@ -26,6 +26,10 @@ interface EntryRules {
   enterTakes: Parameters<typeof useScanBox>[0]['enterTakes'];
   /** Makes the entry ask for the cost. Worked out anew with whatever it reads, until somebody types a cost. */
   proposeCost?: (product: ProductReadModel, conversionFactor: number) => ProposedCost;
+  /** Why a product can't be taken at all, or nothing. What was searched stays. */
+  refusal?: (product: ProductReadModel) => string | undefined;
+  /** Its units are told one by one on its line, where they are counted: nothing is asked before. */
+  toldByUnit?: (product: ProductReadModel) => boolean;
   /** Why this can't be added, or nothing. */
   problem?: (entered: EnteredProduct) => string;
   add: (entered: EnteredProduct) => void;
@@ -70,11 +74,22 @@ export function useProductEntry(rules: EntryRules) {
     },
   });
 
+  /** False when the product is refused. */
   function open(chosen: ProductReadModel, many = 1, presIndex = 0) {
+    error.value = rules.refusal?.(chosen) ?? '';
+    if (error.value) return false;
+    if (rules.toldByUnit?.(chosen)) {
+      rules.add({
+        ...{ product: chosen, quantity: 0, costTyped: false },
+        unitCode: chosen.baseUnitCode,
+        conversionFactor: 1,
+      });
+      return true;
+    }
     product.value = chosen;
     Object.assign(typed, untouched, { quantity: String(many), presIndex: Math.max(0, presIndex) });
-    error.value = '';
     settle();
+    return true;
   }
 
   function problemOf(entered: EnteredProduct) {
@@ -119,7 +134,7 @@ export function useProductEntry(rules: EntryRules) {
     ...{ box, ready, product, presentation, conversionFactor, proposal, costText, error },
     asksCost: rules.proposeCost !== undefined,
     /** What the waiting quantity comes to in the stock. */
-    units: computed(() => roundQuantity(quantity.value * conversionFactor.value)),
+    units: computed(() => unitsOf({ quantity: quantity.value, conversionFactor: conversionFactor.value })),
     settle,
     open,
     confirm,

@@ -1,0 +1,76 @@
+import { computed, proxyRefs, ref, watch } from 'vue';
+import { presentacionDelCodigo } from '../../../../core/domain/catalogue/product-model';
+import { indexProducts, productByCode, searchProducts } from '../../../../core/domain/catalogue/product-search';
+import { roundQuantity } from '../../../../core/domain/rounding';
+import { serialKey } from '../../../../core/domain/stock/serials';
+import type { ProductReadModel } from '../../../../core/types/products';
+import { useCatalogue } from '../../../composables/useCatalogue';
+import { useScanBox } from '../../../composables/useScanBox';
+import { type ArrivalLine, arrivalLines, receiptOf, receiveWhole, settle } from './arrivals';
+import type { TransferDocument } from './useTransferDocument';
+
+/** What arrived of a transfer and what was lost on the way, as somebody scans or types it. */
+export function useTransferArrival(document: TransferDocument) {
+  const { productsById, ready } = useCatalogue();
+  const lines = ref<ArrivalLine[]>([]);
+  watch(
+    () => document.transfer,
+    (transfer) => {
+      if (transfer) lines.value = arrivalLines(transfer, lines.value);
+    },
+    { immediate: true },
+  );
+
+  /** Only what was sent can be found. */
+  const index = computed(() => {
+    const sent = new Set(lines.value.map(({ productId }) => productId));
+    return indexProducts([...sent].flatMap((productId) => productsById.value.get(productId) ?? []));
+  });
+  const unitWith = (code: string) =>
+    lines.value
+      .flatMap((line) => line.units.map((unit) => ({ line, unit })))
+      .find(({ unit }) => serialKey(unit.serial) === serialKey(code));
+
+  /** A product may stand in several lines: the first that still lacks some is meant. */
+  function add({ productId }: ProductReadModel, units: number) {
+    const own = lines.value.filter((line) => line.productId === productId && line.units.length === 0);
+    const line = own.find(({ received, remaining }) => received < remaining) ?? own[0];
+    if (!line) return;
+    line.received = roundQuantity(line.received + units);
+    settle(line);
+  }
+
+  function takeCode(product: ProductReadModel, presIndex: number, quantity = 1) {
+    add(product, quantity * (product.presentations[presIndex]?.conversionFactor ?? 1));
+  }
+
+  const box = useScanBox<ProductReadModel>({
+    list: {
+      search: (term, limit) => searchProducts(index.value, term, limit),
+      byCode: (code) =>
+        productByCode(index.value, code) ?? productsById.value.get(unitWith(code)?.line.productId ?? ''),
+    },
+    enterTakes: ['code', 'highlighted'],
+    take(product, { quantity, term }) {
+      const told = unitWith(term);
+      if (told) {
+        told.unit.state = 'received';
+        settle(told.line);
+      } else takeCode(product, presentacionDelCodigo(product, term), quantity);
+    },
+  });
+
+  const sumOf = (amount: 'received' | 'remaining', productId?: string) =>
+    roundQuantity(
+      lines.value
+        .filter((line) => productId === undefined || line.productId === productId)
+        .reduce((sum, line) => sum + line[amount], 0),
+    );
+
+  return proxyRefs({
+    ...{ lines, box, ready, takeCode, sumOf },
+    isTold: computed(() => lines.value.some(({ received, merma }) => received > 0 || merma > 0)),
+    receiveAll: () => lines.value.forEach(receiveWhole),
+    confirm: () => document.receive(lines.value.map(receiptOf)),
+  });
+}

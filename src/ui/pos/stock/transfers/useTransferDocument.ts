@@ -1,0 +1,63 @@
+import { computed, onDeactivated, proxyRefs, shallowRef, watch } from 'vue';
+import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { isUnderWay } from '../../../../core/domain/stock/transfers';
+import type { LocationReadModel } from '../../../../core/types/locations';
+import type { DocumentSlice } from '../../../../core/types/serials';
+import type { TransferReadModel, TransferReceiptLine } from '../../../../core/types/transfers';
+import { useAction } from '../../../composables/useAction';
+import { useAlmacenesPermitidos } from '../../../composables/useAlmacenesPermitidos';
+import { useReload } from '../../../composables/useReload';
+import { usePos } from '../../../stores/pos-store';
+
+/** A transfer as its destination sees it: to receive while goods are on the road, to read otherwise. */
+export function useTransferDocument(transferId: string) {
+  const pos = usePos();
+  const { operaEn } = useAlmacenesPermitidos();
+  const transfer = shallowRef<TransferReadModel>();
+  const locations = shallowRef<readonly LocationReadModel[]>([]);
+  /** Lots, expiries and serials of all that was sent. */
+  const tracking = shallowRef<readonly DocumentSlice[]>([]);
+  /** The transfer after a reception made here. */
+  const done = shallowRef<TransferReadModel>();
+
+  const { error: unread } = useReload(
+    async () => {
+      if (!transferId) throw new Error('No se indicó la transferencia.');
+      const [[found], places] = await Promise.all([pos.listTransfers(transferId), pos.listLocations(true)]);
+      if (!found) throw new Error('No se encontró la transferencia.');
+      locations.value = places;
+      transfer.value = found;
+    },
+    { areas: ['transfer', 'location'] },
+  );
+
+  const { busy, error: refusal, run } = useAction();
+  const isReceivable = computed(
+    () =>
+      transfer.value !== undefined &&
+      // The news of a reception may be here before its answer.
+      (busy.value || (isUnderWay(transfer.value) && operaEn(transfer.value.destinationLocationId))),
+  );
+  watch([transfer, isReceivable], async () => {
+    if (!transfer.value || isReceivable.value) return;
+    tracking.value = await pos.getDocumentTracking(transferId, 'in').catch(() => []);
+  });
+
+  // Whoever comes back to the tab finds the transfer as it is by then, and receives what has arrived since.
+  onDeactivated(() => {
+    done.value = undefined;
+  });
+
+  const placeOf = (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) ?? locationId;
+  return proxyRefs({
+    ...{ transfer, tracking, done, isReceivable, busy, refusal, unread },
+    origin: computed(() => placeOf(transfer.value?.sourceLocationId ?? '')),
+    destination: computed(() => placeOf(transfer.value?.destinationLocationId ?? '')),
+    receive: (lines: TransferReceiptLine[]) =>
+      run(async () => {
+        done.value = await pos.receiveTransfer({ transferId, lines });
+      }),
+  });
+}
+
+export type TransferDocument = ReturnType<typeof useTransferDocument>;
