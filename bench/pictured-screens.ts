@@ -200,7 +200,7 @@ async function spreadFreight(page: Page) {
 }
 
 async function sendSomething(page: Page) {
-  await page.getByLabel('Destino').selectOption({ index: 2 });
+  await page.getByLabel('Destino').selectOption({ index: 1 });
   const box = page.getByLabel('Buscar producto');
   for (const found of ['P00060', 'P00061']) {
     await box.fill(found);
@@ -248,6 +248,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
   const customerId = idOf(customers[0]?.customerId);
   const supplierId = idOf(suppliers[0]?.supplierId);
 
+  const onTheRoad = transfers.find(({ status }) => status === 'shipped');
   const held = (await core.listInvoiceMatches()).find(({ match }) => match === 'pending');
   const partlyHere = orders.find(({ received, status }) => received === 'partial' && status !== 'cancelled');
 
@@ -432,9 +433,24 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     transferencia: [
       { name: 'transferencia-nueva', act: (page) => page.getByLabel('Buscar producto').fill('P0006') },
       { name: 'transferencia-llena', act: sendSomething },
+      {
+        name: 'transferencia-hecha',
+        async act(page) {
+          await sendSomething(page);
+          await page.getByRole('button', { name: /^(Transferir|Despachar)/ }).click();
+        },
+      },
     ],
     'recepcion-transfer': [
-      { data: { transferId: idOf(transfers.find(({ status }) => status === 'shipped')?.transferId) } },
+      { data: { transferId: idOf(onTheRoad?.transferId) } },
+      {
+        name: 'recepcion-transfer-series',
+        data: { transferId: idOf(onTheRoad?.transferId) },
+        async act(page) {
+          await press(page, 'SN-1003 ✓');
+          await page.getByText('SN-1003').evaluate((serial) => serial.scrollIntoView({ block: 'center' }));
+        },
+      },
       {
         name: 'recepcion-transfer-ver',
         data: { transferId: idOf(transfers.find(({ status }) => status === 'received')?.transferId) },

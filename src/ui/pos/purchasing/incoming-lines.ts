@@ -4,7 +4,7 @@ import type { ProductReadModel } from '../../../core/types/products';
 import type { OrderPending } from '../../../core/types/purchase-orders';
 import type { ReceivedLineInput } from '../../../core/types/purchases';
 import { type EnteredUnit, unitsOf } from '../../composables/entered-units';
-import { missingOf, type TrackedGoodsFields, tracesOf, trackedGoodsOf } from './tracked-goods';
+import { missingOf, type TrackedGoodsFields, tracesOf, trackedGoodsOf } from '../../composables/tracked-goods';
 
 /** Goods on their way into the stock, as somebody counts them in. */
 export interface IncomingLine extends TrackedGoodsFields, EnteredUnit {

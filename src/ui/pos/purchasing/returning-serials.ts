@@ -1,8 +1,8 @@
 import { diaDe } from '../../composables/moments';
+import { serialsIn } from '../../composables/tracked-goods';
 import { confirmar } from '../../composables/usePrompt';
 import type { usePos } from '../../stores/pos-store';
 import type { IncomingLine } from './incoming-lines';
-import { serialsIn } from './tracked-goods';
 
 /** Serials that have been here before may be units that come back, or a slip of the keyboard: the worker says which. */
 export async function mayEnterSerials(

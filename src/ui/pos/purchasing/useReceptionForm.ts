@@ -3,6 +3,7 @@ import { roundQuantity } from '../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { PurchaseReadModel } from '../../../core/types/purchases';
 import type { EnteredUnit } from '../../composables/entered-units';
+import { isTracked } from '../../composables/tracked-goods';
 import { useAction } from '../../composables/useAction';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useReload } from '../../composables/useReload';
@@ -16,7 +17,6 @@ import { type IncomingLine, incomingLine, linesStillToCome, missingText, receive
 import { type FollowedOrder, readOrder } from './orders-under-way';
 import { referenciaDeOrden } from './purchase-texts';
 import { mayEnterSerials } from './returning-serials';
-import { isTracked } from './tracked-goods';
 import { useGuardado } from './useGuardado';
 import { useLastLots } from './useLastLots';
 import { useLocalDeCompra } from './useLocalDeCompra';

@@ -1,6 +1,6 @@
 import { countedBaseQty } from '../../../../core/domain/stock/adjustments';
 import type { ProductReadModel } from '../../../../core/types/products';
-import { missingOf, trackedGoodsOf } from '../../purchasing/tracked-goods';
+import { missingOf, trackedGoodsOf } from '../../../composables/tracked-goods';
 import type { CountedLine } from './useUnsavedLines';
 
 /** What tells the units of a line apart. */

@@ -2,13 +2,14 @@ import { describe, expect, it } from 'vitest';
 import type { TransferLine } from '../../../../core/types/transfers';
 import { arrivalLines, receiptOf, receiveWhole, settle, turnUnit, whereabouts } from './arrivals';
 
+const slice = (quantity: number) => ({ quantity, unitCost: 1, sourceType: 'purchase', sourceId: 'c1' }) as const;
 const sent = (quantity: number, fields: Partial<TransferLine> = {}): TransferLine => ({
   ...{ productId: 'p', sku: 'P', name: 'P', quantity },
-  tramos: [{ quantity, unitCost: 1 }],
+  tramos: [slice(quantity)],
   ...fields,
 });
 const phones = (...serialNumbers: string[]) =>
-  sent(serialNumbers.length, { tramos: [{ quantity: serialNumbers.length, unitCost: 1, serialNumbers }] });
+  sent(serialNumbers.length, { tramos: [{ ...slice(serialNumbers.length), serialNumbers }] });
 
 const arrivalOf = (line: TransferLine) => {
   const [arrival] = arrivalLines({ lines: [line] });
@@ -18,9 +19,18 @@ const arrivalOf = (line: TransferLine) => {
 
 describe('goods that arrive', () => {
   it.each([
-    [{ received: 12, merma: 3 }, { received: 10, merma: 0 }],
-    [{ received: 7, merma: 5 }, { received: 7, merma: 3 }],
-    [{ received: -1, merma: 2 }, { received: 0, merma: 2 }],
+    [
+      { received: 12, merma: 3 },
+      { received: 10, merma: 0 },
+    ],
+    [
+      { received: 7, merma: 5 },
+      { received: 7, merma: 3 },
+    ],
+    [
+      { received: -1, merma: 2 },
+      { received: 0, merma: 2 },
+    ],
   ])('of ten, %o can only be %o', (typed, true_) => {
     expect(settle({ ...arrivalOf(sent(10)), ...typed })).toMatchObject(true_);
   });
@@ -45,7 +55,10 @@ describe('goods that arrive', () => {
     for (const line of typed) settle(Object.assign(line, { received: 4 }));
     const unit = typed[2]?.units[1];
     if (unit) unit.state = 'merma';
-    const now = arrivalLines({ lines: [sent(10, { tramos: [{ quantity: 3, unitCost: 1 }] }), sent(5, { tramos: [] }), phones('B')] }, typed);
+    const now = arrivalLines(
+      { lines: [sent(10, { tramos: [slice(3)] }), sent(5, { tramos: [] }), phones('B')] },
+      typed,
+    );
     expect(now).toMatchObject([
       { lineIndex: 0, remaining: 3, received: 3 },
       { lineIndex: 2, remaining: 1, received: 0, merma: 1 },
@@ -60,6 +73,9 @@ it.each([
   ['received', { receivedQuantity: 9.9, mermaQuantity: 0.1 }, { received: 9.9, merma: 0.1, travelling: 0 }],
   ['cancelled', {}, { received: 0, merma: 0, travelling: 0 }],
   ['shipped', {}, { received: 0, merma: 0, travelling: 10 }],
-] as const)('of a line of ten in a transfer that is %s with %o, the goods are where %o says', (status, fields, where) => {
-  expect(whereabouts(sent(10, fields), status)).toEqual(where);
-});
+] as const)(
+  'of a line of ten in a transfer that is %s with %o, the goods are where %o says',
+  (status, fields, where) => {
+    expect(whereabouts(sent(10, fields), status)).toEqual(where);
+  },
+);

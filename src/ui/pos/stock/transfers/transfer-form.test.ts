@@ -27,7 +27,9 @@ const { openScreen, push, settle } = await openPurchasingWindow(undefined, {
     return { lines: [{}, {}] } as never;
   },
 });
-const [rice, salt, milk, phone] = ['arroz', 'sal', 'leche', 'celular'].map((productId) => aProduct(productId, { name: productId }));
+const [rice, salt, milk, phone] = ['arroz', 'sal', 'leche', 'celular'].map((productId) =>
+  aProduct(productId, { name: productId }),
+);
 if (!rice || !salt || !milk || !phone) throw new Error('No goods.');
 const piece = { unitCode: 'NIU', conversionFactor: 1 };
 

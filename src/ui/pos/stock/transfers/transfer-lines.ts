@@ -1,7 +1,7 @@
 import type { ProductReadModel } from '../../../../core/types/products';
 import type { TransferLineInput } from '../../../../core/types/transfers';
 import { type EnteredUnit, unitsOf } from '../../../composables/entered-units';
-import { serialsIn } from '../../purchasing/tracked-goods';
+import { serialsIn } from '../../../composables/tracked-goods';
 
 /** Goods on their way into a transfer. */
 export interface TransferDraftLine extends EnteredUnit {

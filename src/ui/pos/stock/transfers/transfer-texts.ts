@@ -17,5 +17,5 @@ export function guiaDe({
 }: Pick<TransferReadModel, 'dispatchGuide' | 'dispatchGuideWaiver' | 'requiresDispatchGuide' | 'status'>) {
   if (dispatchGuide) return `${dispatchGuide.serie}-${dispatchGuide.numero}`;
   if (dispatchGuideWaiver) return `Salió sin guía: ${dispatchGuideWaiver.reason}`;
-  return requiresDispatchGuide && status !== 'cancelled' ? 'Falta anotarla' : undefined;
+  return requiresDispatchGuide && status !== 'cancelled' ? 'sin anotar' : undefined;
 }

@@ -1,5 +1,5 @@
-import type { ProductReadModel, TrackingMode } from '../../../core/types/products';
-import type { ReceivedGoods } from '../../../core/types/purchases';
+import type { ProductReadModel, TrackingMode } from '../../core/types/products';
+import type { ReceivedGoods } from '../../core/types/purchases';
 
 /** How the goods of a line are told apart on the shelf, as it is typed. */
 export interface TrackedGoodsFields {
