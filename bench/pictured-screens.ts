@@ -223,6 +223,8 @@ async function chooseWarehouse(page: Page) {
 export async function screensToPicture(core: CoreOperations): Promise<PicturedScreen[]> {
   const { products } = await core.listCatalogue();
   const productId = idOf(products.find(({ sku }) => sku === 'P00060')?.productId) ?? '';
+  const serialProduct = idOf(products.find(({ trackingMode }) => trackingMode === 'serial')?.productId);
+  const lotProduct = idOf(products.find(({ trackingMode }) => trackingMode === 'lot')?.productId);
   const [sales, orders, receipts, invoices, customers, suppliers, transfers, sites, closed] = await Promise.all([
     core.listSales(),
     core.listPurchaseOrders(),
@@ -272,7 +274,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       },
       {
         name: 'producto-series',
-        data: { productId: idOf(products.find(({ trackingMode }) => trackingMode === 'serial')?.productId) },
+        data: { productId: serialProduct },
         act: openSheet('Stock y movimientos'),
       },
       ...['Stock y movimientos', 'Atributos', 'Impuestos', 'Proveedores'].map((label) => ({
@@ -281,10 +283,43 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         act: openSheet(label),
       })),
     ],
-    stock: [{ data: { productId } }],
-    kardex: [{ data: { productId } }],
+    stock: [
+      { data: { productId } },
+      { name: 'stock-series', data: { productId: serialProduct } },
+      { name: 'stock-lotes', data: { productId: lotProduct, mode: 'entry' } },
+      {
+        name: 'stock-salida',
+        data: { productId, mode: 'exit' },
+        async act(page) {
+          await page.getByLabel('Tipo de salida').click();
+          await page.getByRole('option', { name: /^Devolución a proveedor/ }).click();
+          await page.getByLabel('Motivo del reclamo').scrollIntoViewIfNeeded();
+        },
+      },
+    ],
+    kardex: [
+      {},
+      { name: 'kardex-unidades', data: { productId } },
+      { name: 'kardex-valorizado', data: { productId, valued: true } },
+      { name: 'kardex-series', data: { productId: serialProduct } },
+    ],
+    inventario: [
+      {},
+      {
+        name: 'inventario-liquidar',
+        async act(page) {
+          await page.getByRole('button', { name: 'Liquidar' }).first().click();
+          await page.getByRole('dialog').waitFor();
+        },
+      },
+    ],
     costos: [{ data: { productId } }],
-    'historia-unidad': [{ data: { serialNumber: 'SN-1001' } }],
+    'historia-unidad': [
+      {
+        data: { productId: serialProduct, productName: 'Teléfono de mesa', serialNumber: 'SN-1001' },
+      },
+      { name: 'historia-producto', data: { productId, productName: 'Queso fresco' } },
+    ],
     receipt: [
       { data: { id: paid, kind: 'venta' } },
       { name: 'receipt-compra', data: { id: idOf(receipts[0]?.purchaseId), kind: 'compra' } },

@@ -64,6 +64,8 @@ export interface ProductLedgerQuery extends ProductLedgerOptions {
    * Quantities are right, values count from the oldest row given.
    */
   latest?: number;
+  /** Gives only so many of the newest rows, worked out from the whole history. */
+  maxRows?: number;
   /** Absent: every location. */
   locationId?: string;
 }
@@ -81,6 +83,8 @@ export interface ProductLedgerViewRow
 /** The kardex as the screen shows it. */
 export interface ProductLedgerView extends Omit<ProductLedger, 'rows'> {
   rows: ProductLedgerViewRow[];
+  /** Older rows were left out; `opening` is what lay there before those given. */
+  isCut?: boolean;
 }
 
 /** Where a unit, a lot or a product came from. */

@@ -34,6 +34,29 @@ export function stockPorAlmacen(rows: readonly Pick<InventoryRow, 'locationId' |
   return places;
 }
 
+/** How long the bar of each place is drawn, in percent; the fullest place first. */
+export function barrasDeStock(places: Iterable<readonly [string, number]>) {
+  const filled = [...places];
+  const largest = Math.max(1, ...filled.map(([, quantity]) => quantity));
+  return filled
+    .map(([locationId, quantity]) => ({
+      ...{ locationId, quantity },
+      percent: Math.max(2, Math.round((quantity / largest) * 100)),
+    }))
+    .sort((one, other) => other.quantity - one.quantity);
+}
+
+/** Every unit in stock by its serial, place by place. */
+export const seriesEnStock = (
+  layers: readonly Pick<OpenLayerRow, 'locationId' | 'serialNumbers'>[],
+  placeLabel: (locationId: string) => string,
+) =>
+  layers
+    .flatMap(({ locationId, serialNumbers = [] }) =>
+      serialNumbers.map((serial) => ({ serial, place: placeLabel(locationId) })),
+    )
+    .sort((one, other) => one.place.localeCompare(other.place) || one.serial.localeCompare(other.serial));
+
 type Moved = Pick<StockMovementReadModel, 'locationId' | 'type' | 'sourceType' | 'quantity'>;
 
 /**

@@ -27,6 +27,15 @@ export const isTracked = ({ tracking, perishable }: TrackedGoodsFields) => peris
 
 export const serialsIn = (text: string) => text.split(/[\s,]+/).filter(Boolean);
 
+/** The serials that lines bring in, as they are typed. */
+export const enteredSerials = <Line extends TrackedGoodsFields & { productId: string; name: string }>(
+  lines: readonly Line[],
+) =>
+  lines.map(({ productId, name, tracking, serials }) => ({
+    ...{ productId, name },
+    serials: tracking === 'serial' ? serialsIn(serials) : [],
+  }));
+
 /** What a line still lacks before `units` of the stock can be entered. */
 export function missingOf(
   { tracking, perishable, lotCode, expiresAt, serials }: TrackedGoodsFields,

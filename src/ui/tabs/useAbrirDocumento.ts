@@ -6,15 +6,19 @@ export interface DocumentRef {
   docKind?: string | null;
   sourceId?: string | null;
   documentNumber?: string | null;
+  /** The product for which it is opened; a receipt marks it. */
+  highlightSku?: string;
 }
 
 export function useAbrirDocumento() {
   const pos = usePos();
   const tabs = useTabActions();
 
-  const openers: Record<string, (id: string, number?: string) => unknown> = {
-    venta: (id, number) => tabs.openReceipt('venta', id, { label: tabs.tituloDeDocumento('venta', number) }),
-    compra: (id, number) => tabs.openReceipt('compra', id, { label: tabs.tituloDeDocumento('compra', number) }),
+  const openers: Record<string, (id: string, number?: string, highlightSku?: string) => unknown> = {
+    venta: (id, number, highlightSku) =>
+      tabs.openReceipt('venta', id, { label: tabs.tituloDeDocumento('venta', number), highlightSku }),
+    compra: (id, number, highlightSku) =>
+      tabs.openReceipt('compra', id, { label: tabs.tituloDeDocumento('compra', number), highlightSku }),
     async devolucion(id) {
       const [row] = await pos.listReturns(id).catch(() => []);
       if (row) tabs.openDevolucionVer(row);
@@ -31,7 +35,8 @@ export function useAbrirDocumento() {
     /** Only what opens is shown as a link. */
     esAbrible: (reference: DocumentRef) => !!reference.sourceId && !!openerOf(reference),
     async abrirDocumento(reference: DocumentRef) {
-      if (reference.sourceId) await openerOf(reference)?.(reference.sourceId, reference.documentNumber ?? undefined);
+      const { sourceId, documentNumber, highlightSku } = reference;
+      if (sourceId) await openerOf(reference)?.(sourceId, documentNumber ?? undefined, highlightSku);
     },
   };
 }

@@ -10,7 +10,8 @@ const VALUE_ONLY: readonly StockSourceType[] = ['revaluation', 'cost_reconciliat
 /** Documents whose lines leave or enter in slices, one for each layer. */
 const IN_SLICES: readonly StockSourceType[] = ['sale', 'sale_return', 'transfer_in', 'transfer_out'];
 
-const isValueOnly = ({ sourceType }: StockMovementReadModel) => VALUE_ONLY.includes(sourceType);
+export const movesValueOnly = ({ sourceType }: Pick<StockMovementReadModel, 'sourceType'>) =>
+  VALUE_ONLY.includes(sourceType);
 
 /** Covering a sale made without stock moves layers only: the balance fell with the sale. */
 export function cantidadConSigno({
@@ -61,7 +62,7 @@ interface Value {
 
 function addValue({ net, paid, paidKnown }: Value, movement: StockMovementReadModel): Value {
   const { unitCost, grossUnitCost, valueDelta = 0, grossValueDelta } = movement;
-  const valueOnly = isValueOnly(movement);
+  const valueOnly = movesValueOnly(movement);
   const added = roundMoney(valueOnly ? valueDelta : cantidadConSigno(movement) * (unitCost ?? 0));
   let paidPerNet = 1;
   if (valueOnly && grossValueDelta !== undefined && valueDelta !== 0) paidPerNet = grossValueDelta / valueDelta;
@@ -77,7 +78,7 @@ function addValue({ net, paid, paidKnown }: Value, movement: StockMovementReadMo
 function ledgerRow(movement: StockMovementReadModel, balanceAfter: number, value: Value): ProductLedgerRow {
   const { movementId, type, quantity, sourceType, sourceId, sourceLineId, reason, effectiveAt } = movement;
   const { locationId, lotCode, serialNumbers, createdBy } = movement;
-  const valueOnly = isValueOnly(movement);
+  const valueOnly = movesValueOnly(movement);
   const onHand = balanceAfter > 0;
   return {
     movementId,
@@ -138,4 +139,19 @@ export function computeProductLedger(
     }
   }
   return { rows: rows.reverse(), opening, openingValue };
+}
+
+/** The newest rows of a kardex, with what lay there before them. */
+export function newestRows(ledger: ProductLedger, count: number): ProductLedger {
+  const rows = ledger.rows.slice(0, count);
+  const oldest = rows.at(-1);
+  if (!oldest || rows.length === ledger.rows.length) return ledger;
+  const added = movesValueOnly(oldest) || oldest.type !== 'out' ? oldest.value : -oldest.value;
+  return {
+    rows,
+    opening: movesValueOnly(oldest)
+      ? oldest.balanceAfter
+      : roundQuantity(oldest.balanceAfter - cantidadConSigno(oldest)),
+    openingValue: roundMoney(oldest.balanceValue - added),
+  };
 }

@@ -121,8 +121,8 @@ it('shows the newest movements of a product as they stand in its whole kardex', 
   await enterStock(shop, 'arroz', 30);
   for (const quantity of [1, 3, 2]) await sell(shop, [units('arroz', quantity)]); // the second leaves two layers
   const quantities = async (latest?: number) => {
-    const { rows, opening } = await getProductLedger(shop, 'shop', 'arroz', { latest });
-    return { rows: rows.map(({ quantity, balanceAfter }) => [quantity, balanceAfter]), opening };
+    const { rows, opening, isCut } = await getProductLedger(shop, 'shop', 'arroz', { latest });
+    return { rows: rows.map(({ quantity, balanceAfter }) => [quantity, balanceAfter]), opening, isCut };
   };
   const whole = [
     [2, 26],
@@ -133,8 +133,26 @@ it('shows the newest movements of a product as they stand in its whole kardex', 
   ];
   expect(await quantities()).toEqual({ rows: whole, opening: 0 });
   expect(await quantities(50)).toEqual({ rows: whole, opening: 0 });
-  expect(await quantities(4)).toEqual({ rows: whole.slice(0, 2), opening: 31 });
-  expect(await quantities(2)).toEqual({ rows: whole.slice(0, 1), opening: 28 });
+  expect(await quantities(4)).toEqual({ rows: whole.slice(0, 2), opening: 31, isCut: true });
+  expect(await quantities(2)).toEqual({ rows: whole.slice(0, 1), opening: 28, isCut: true });
+});
+
+it('gives the newest rows of the whole kardex, with what lay there before them', async () => {
+  await stockProduct(shop, 'arroz', 0);
+  await enterStock(shop, 'arroz', 30, { unitCost: 2 });
+  await enterStock(shop, 'arroz', 10, { unitCost: 3 });
+  for (const quantity of [1, 4]) await sell(shop, [units('arroz', quantity)]);
+  const ledger = (options: Parameters<typeof getProductLedger>[3]) => getProductLedger(shop, 'shop', 'arroz', options);
+  const whole = await ledger({});
+  for (const maxRows of [1, 2, 3]) {
+    const older = whole.rows[maxRows];
+    const { rows, ...before } = await ledger({ maxRows });
+    expect(rows).toEqual(whole.rows.slice(0, maxRows));
+    expect(before).toEqual({ opening: older?.balanceAfter, openingValue: older?.balanceValue, isCut: true });
+  }
+  expect(await ledger({ maxRows: 4 })).toEqual(whole);
+  // Between two entries there were sales.
+  expect(await ledger({ maxRows: 1, sourceType: whole.rows[3]?.sourceType })).toMatchObject({ opening: 30 });
 });
 
 it('follows a unit by its serial', async () => {

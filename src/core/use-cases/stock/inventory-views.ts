@@ -1,5 +1,5 @@
 import { roundQuantity } from '../../domain/rounding';
-import { computeProductLedger } from '../../domain/stock/kardex';
+import { computeProductLedger, newestRows } from '../../domain/stock/kardex';
 import { mapaDeDocumentos } from '../../domain/stock/traceability';
 import { oldestFirst } from '../../domain/text';
 import type { CoreContext } from '../../types/context';
@@ -157,16 +157,19 @@ export async function getProductLedger(
   { readModelStore: store }: CoreContext,
   tenantId: string,
   productId: string,
-  { locationId, latest, ...options }: ProductLedgerQuery = {},
+  { locationId, latest, maxRows = Number.POSITIVE_INFINITY, ...options }: ProductLedgerQuery = {},
 ): Promise<ProductLedgerView> {
   const isThere = (record: { locationId: string }) => !locationId || record.locationId === locationId;
   const movements = await store.listStockMovementsByProduct(tenantId, productId, latest);
   const balances = (await store.listStockBalancesByProduct(tenantId, productId)).filter(isThere);
   const onHand = roundQuantity(balances.reduce((sum, { quantity }) => sum + quantity, 0));
   const whole = computeProductLedger(movements.filter(isThere), onHand, options);
-  const ledger = movements.length === latest ? withoutCutDocuments(whole, movements.at(-1)) : whole;
+  const isPart = movements.length === latest;
+  const known = isPart ? withoutCutDocuments(whole, movements.at(-1)) : whole;
+  const ledger = newestRows(known, maxRows);
+  const isCut = isPart || ledger !== known;
 
-  return { ...ledger, rows: await withDocuments(store, tenantId, ledger.rows) };
+  return { ...ledger, rows: await withDocuments(store, tenantId, ledger.rows), ...(isCut && { isCut }) };
 }
 
 async function withDocuments(

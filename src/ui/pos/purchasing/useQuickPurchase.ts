@@ -5,8 +5,9 @@ import { roundMoney, roundQuantity } from '../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { PurchaseStatus } from '../../../core/types/purchases';
 import { useAvisoAlSalir } from '../../composables/borradores';
+import { mayEnterSerials } from '../../composables/returning-serials';
 import { numberIn } from '../../composables/scanned-code';
-import { isTracked } from '../../composables/tracked-goods';
+import { enteredSerials, isTracked } from '../../composables/tracked-goods';
 import { useAction } from '../../composables/useAction';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useCostDisplay } from '../../composables/useCostDisplay';
@@ -21,7 +22,6 @@ import { useOwnTab } from '../../tabs/useOwnTab';
 import { type IncomingLine, incomingLine, linesStillToCome, missingText, receivedLine } from './incoming-lines';
 import { cardCost } from './order-costs';
 import type { FollowedOrder } from './orders-under-way';
-import { mayEnterSerials } from './returning-serials';
 import { useSupplierPaper } from './supplier-paper';
 import { useGuardado } from './useGuardado';
 import { useLastLots } from './useLastLots';
@@ -215,7 +215,7 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
 
     register: () =>
       run(async () => {
-        if (missing.value || !(await mayEnterSerials(pos, lines.value))) return;
+        if (missing.value || !(await mayEnterSerials(pos, enteredSerials(lines.value)))) return;
         const noteAmount = creditUsed.value;
         const onCredit = paper.paymentTerms === 'credit';
         const { receipt, invoice } = await pos.recordQuickPurchase(request());

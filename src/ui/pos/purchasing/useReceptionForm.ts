@@ -3,7 +3,8 @@ import { roundQuantity } from '../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { PurchaseReadModel } from '../../../core/types/purchases';
 import type { EnteredUnit } from '../../composables/entered-units';
-import { isTracked } from '../../composables/tracked-goods';
+import { mayEnterSerials } from '../../composables/returning-serials';
+import { enteredSerials, isTracked } from '../../composables/tracked-goods';
 import { useAction } from '../../composables/useAction';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useReload } from '../../composables/useReload';
@@ -16,7 +17,6 @@ import { useOwnTab } from '../../tabs/useOwnTab';
 import { type IncomingLine, incomingLine, linesStillToCome, missingText, receivedLine } from './incoming-lines';
 import { type FollowedOrder, readOrder } from './orders-under-way';
 import { referenciaDeOrden } from './purchase-texts';
-import { mayEnterSerials } from './returning-serials';
 import { useGuardado } from './useGuardado';
 import { useLastLots } from './useLastLots';
 import { useLocalDeCompra } from './useLocalDeCompra';
@@ -198,7 +198,7 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
     confirm: () =>
       attempt(async () => {
         const entering = lines.value.filter(({ quantity }) => quantity > 0);
-        if (!(await mayEnterSerials(pos, entering))) return;
+        if (!(await mayEnterSerials(pos, enteredSerials(entering)))) return;
         const { purchaseId } = await store();
         // If the next step fails, the list must lead back to this form and not to a second one.
         tab.setData({ draftPurchaseId: purchaseId });

@@ -4,43 +4,18 @@ import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-lab
 import type { InventoryRow, OpenLayerRow, ProductLedgerView, UnitOrigin } from '../../../../core/types/inventory-views';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { StockCommitment } from '../../../../core/types/stock';
-import { conceptoDeMovimiento, motivoEnPalabras } from '../../../composables/movement-text';
-import { cantidadConSigno, saldosPorAlmacen, stockPorAlmacen } from '../../../composables/stock-places';
+import { LATEST_MOVEMENTS, latestMovements } from '../../../composables/latest-movements';
+import { barrasDeStock, seriesEnStock, stockPorAlmacen } from '../../../composables/stock-places';
 import { useReload } from '../../../composables/useReload';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { usePos } from '../../../stores/pos-store';
 import { type SeparacionFila, separacionesDe } from '../../documents/layaways/separaciones';
 
 const MOVEMENTS_SHOWN = 8;
-/** Enough to find that many that moved goods, and the one before them. */
-const MOVEMENTS_READ = 60;
 /** Origins asked for at the same time: a product may have hundreds of serials, and the till goes on selling. */
 const ORIGINS_AT_ONCE = 4;
 
-/** They move value, no units. */
-const VALUE_ONLY = ['revaluation', 'cost_reconciliation'];
-
 const NO_LEDGER: ProductLedgerView = { rows: [], opening: 0, openingValue: 0 };
-
-/** The latest movements with what each left in its warehouse, and where the product stood before them. */
-export function latestMovements({ rows, opening }: ProductLedgerView, balances: ReadonlyMap<string, number>) {
-  const moved = rows.filter(({ sourceType }) => !VALUE_ONLY.includes(sourceType));
-  const shown = moved.slice(0, MOVEMENTS_SHOWN);
-  const { despues } = saldosPorAlmacen(shown, balances);
-  return {
-    rows: shown.map((row, position) => ({
-      ...{ movementId: row.movementId, locationId: row.locationId, at: row.effectiveAt },
-      quantity: cantidadConSigno(row),
-      concept: conceptoDeMovimiento(row.sourceType, {
-        direccion: row.type,
-        finalDelReclamo: row.finalDelReclamo,
-      }),
-      reason: motivoEnPalabras(row.reason),
-      balance: despues[position] ?? 0,
-    })),
-    opening: moved[MOVEMENTS_SHOWN]?.balanceAfter ?? opening,
-  };
-}
 
 /** Goods of one lot and expiry in one warehouse, whatever deliveries they came with. */
 export function lotsOf(layers: readonly OpenLayerRow[]) {
@@ -79,7 +54,7 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
     async () => {
       const [rows, movements, open, places, held] = await Promise.all([
         pos.listInventory(undefined, productId).catch((): InventoryRow[] => []),
-        pos.getProductLedger(productId, { latest: MOVEMENTS_READ }).catch(() => NO_LEDGER),
+        pos.getProductLedger(productId, LATEST_MOVEMENTS).catch(() => NO_LEDGER),
         pos.listInventoryLayers(productId).catch((): OpenLayerRow[] => []),
         pos.listLocations(true).catch((): LocationReadModel[] => []),
         pos.listStockCommitments().catch((): StockCommitment[] => []),
@@ -133,16 +108,13 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
   const owned = computed(() => balances.value.filter(({ ownership }) => ownership === 'owned'));
   const total = computed(() => roundMoney(owned.value.reduce((sum, { quantity }) => sum + quantity, 0)));
 
-  const places = computed(() => {
-    const filled = [...stockPorAlmacen(owned.value)].filter(([, quantity]) => quantity !== 0);
-    const largest = Math.max(1, ...filled.map(([, quantity]) => quantity));
-    return filled
-      .map(([locationId, quantity]) => ({
-        ...{ locationId, quantity, label: placeLabel(locationId), held: heldIn(locationId) },
-        percent: Math.max(2, Math.round((quantity / largest) * 100)),
-      }))
-      .sort((one, other) => other.quantity - one.quantity);
-  });
+  const places = computed(() =>
+    barrasDeStock([...stockPorAlmacen(owned.value)].filter(([, quantity]) => quantity !== 0)).map((bar) => ({
+      ...bar,
+      label: placeLabel(bar.locationId),
+      held: heldIn(bar.locationId),
+    })),
+  );
 
   const salesHolding = (locationId: string) =>
     commitments.value
@@ -152,16 +124,10 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
   return proxyRefs({
     ...{ ready, total, held, places, heldFilter, layers, placeLabel, salesHolding },
     available: computed(() => Math.max(0, roundMoney(total.value - held.value))),
-    movements: computed(() => latestMovements(ledger.value, stockPorAlmacen(balances.value))),
+    movements: computed(() => latestMovements(ledger.value, stockPorAlmacen(balances.value), MOVEMENTS_SHOWN)),
     lots: computed(() => lotsOf(layers.value)),
     serials: computed(() =>
-      layers.value
-        .flatMap(({ locationId, serialNumbers = [] }) =>
-          serialNumbers.map((serial) => ({
-            ...{ serial, place: placeLabel(locationId), origin: origins.value.get(serial) },
-          })),
-        )
-        .sort((one, other) => one.place.localeCompare(other.place) || one.serial.localeCompare(other.serial)),
+      seriesEnStock(layers.value, placeLabel).map((unit) => ({ ...unit, origin: origins.value.get(unit.serial) })),
     ),
     /** Those of the open list; nothing while they are being read. */
     heldSales: computed(() => {

@@ -1,21 +1,25 @@
-import { diaDe } from '../../composables/moments';
-import { serialsIn } from '../../composables/tracked-goods';
-import { confirmar } from '../../composables/usePrompt';
-import type { usePos } from '../../stores/pos-store';
-import type { IncomingLine } from './incoming-lines';
+import type { usePos } from '../stores/pos-store';
+import { diaDe } from './moments';
+import { confirmar } from './usePrompt';
+
+interface EnteredSerials {
+  productId: string;
+  /** Where serials of several products are entered together. */
+  name?: string;
+  serials: readonly string[];
+}
 
 /** Serials that have been here before may be units that come back, or a slip of the keyboard: the worker says which. */
 export async function mayEnterSerials(
   pos: Pick<ReturnType<typeof usePos>, 'revisarSeries'>,
-  lines: readonly Pick<IncomingLine, 'productId' | 'name' | 'tracking' | 'serials'>[],
+  entered: readonly EnteredSerials[],
 ) {
   const items = [];
-  for (const { productId, name, tracking, serials } of lines) {
-    const typed = tracking === 'serial' ? serialsIn(serials) : [];
-    const known = typed.length > 0 ? await pos.revisarSeries(productId, typed).catch(() => []) : [];
+  for (const { productId, name, serials } of entered) {
+    const known = serials.length > 0 ? await pos.revisarSeries(productId, [...serials]).catch(() => []) : [];
     for (const { serialNumber, ultimoAt, ultimoDocumento, ultimoDocKind, ultimoSourceId } of known) {
       items.push({
-        texto: `${name} — ${serialNumber}: salió el ${diaDe(ultimoAt)}`,
+        texto: `${name ? `${name} — ` : ''}${serialNumber}: salió el ${diaDe(ultimoAt)}`,
         documentNumber: ultimoDocumento,
         docKind: ultimoDocKind,
         sourceId: ultimoSourceId,

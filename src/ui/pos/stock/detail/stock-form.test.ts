@@ -1,0 +1,163 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { InventoryRow, OpenLayerRow, UnitOrigin } from '../../../../core/types/inventory-views';
+import type { LocationReadModel } from '../../../../core/types/locations';
+import type { ProductReadModel } from '../../../../core/types/products';
+import { createTestApp, openTestWindow } from '../../../stores/testing';
+import { useStockDetail } from './useStockDetail';
+import { useStockForm } from './useStockForm';
+
+const place = (locationId: string, type: LocationReadModel['type']) =>
+  ({ locationId, name: locationId, code: '', type, active: true }) as LocationReadModel;
+const row = (locationId: string, quantity: number, ownership: InventoryRow['ownership'] = 'owned') =>
+  ({ locationId, quantity, ownership }) as InventoryRow;
+
+let product: Partial<ProductReadModel>;
+let balances: InventoryRow[];
+let origin: Partial<UnitOrigin> | null;
+let seenBefore: string[];
+const sent: unknown[] = [];
+
+const window = await openTestWindow({
+  getProduct: () => ({ productId: 'p1', name: 'Arroz', defaultTaxRate: 0.18, ...product }) as ProductReadModel,
+  listInventory: () => balances,
+  getProductLedger: () => ({ rows: [], opening: 0, openingValue: 0 }),
+  listInventoryLayers: () => [{ locationId: 'tienda', remainingQuantity: 5 } as OpenLayerRow],
+  listLocations: () => [place('tienda', 'store'), place('almacen', 'warehouse'), place('camino', 'transit')],
+  getTerminalLocationId: () => 'tienda',
+  listSuppliers: () => [],
+  traceOrigin: () => origin as UnitOrigin | null,
+  revisarSeries: () => seenBefore.map((serialNumber) => ({ serialNumber, ultimoAt: '2026-05-03T15:00:00.000Z' })),
+  createAdjustment: (request) => {
+    sent.push(request);
+    return { status: 'registered', documentNumber: 'AJ-1' } as never;
+  },
+  createSupplierReturn: (request) => {
+    sent.push(request);
+    return { documentNumber: 'DP-1' } as never;
+  },
+});
+await window.push({ isInitialized: true });
+
+async function open() {
+  const opened: { stock?: ReturnType<typeof useStockDetail>; form?: ReturnType<typeof useStockForm> } = {};
+  createTestApp({
+    setup() {
+      opened.stock = useStockDetail('p1');
+      opened.form = useStockForm('p1', opened.stock);
+      return () => null;
+    },
+  }).mount({ parent: null });
+  const { stock, form } = opened;
+  if (!stock || !form) throw new Error('No screen.');
+  await stock.reload();
+  return { stock, form };
+}
+
+/** What follows a choice has been asked of the core. */
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+beforeEach(() => {
+  product = {};
+  balances = [row('tienda', 5)];
+  origin = null;
+  seenBefore = [];
+  sent.length = 0;
+});
+
+it('counts what is on the road, and offers only the shop’s own goods to be taken out', async () => {
+  balances = [row('camino', 9), row('tienda', 3), row('tienda', 10, 'consigned'), row('almacen', 2)];
+  const { stock, form } = await open();
+  expect(stock.total).toBe(24);
+  expect(stock.bars.map(({ label, quantity, percent }) => [label, quantity, percent])).toEqual([
+    ['tienda', 13, 100],
+    ['almacen', 2, 15],
+    ['camino', 9, 69],
+  ]);
+  expect(stock.exitPlaces.map(({ locationId, quantity }) => [locationId, quantity])).toEqual([
+    ['tienda', 3],
+    ['almacen', 2],
+  ]);
+  await form.open('exit');
+  expect(form.fields.locationId).toBe('tienda');
+});
+
+it('tells what an entry lacks, and brings it in net of IGV', async () => {
+  product = { esPerecedero: true };
+  const { form } = await open();
+  await form.open('entry');
+  const refused = async (fields: object) => {
+    Object.assign(form.fields, fields);
+    await form.post();
+    return form.error;
+  };
+  expect(await refused({})).toBe('La cantidad debe ser mayor a cero.');
+  expect(await refused({ quantity: 4, unitCost: 11.8 })).toBe('El motivo es obligatorio (queda auditado).');
+  expect(await refused({ reason: ' conteo ' })).toBe('Producto perecedero: lote y vencimiento son obligatorios.');
+  expect(await refused({ lotCode: ' L1 ', expiresAt: '2026-09-30' })).toBe('');
+  const [{ items, ...adjustment }] = sent as [{ items: { unitCost: number }[] }];
+  expect(adjustment).toEqual({ locationId: 'tienda', reason: 'ajuste_manual', note: 'conteo' });
+  expect(items[0]).toMatchObject({ deltaBaseQty: 4, lotCode: 'L1', expiresAt: '2026-09-30' });
+  expect(items[0]?.unitCost).toBeCloseTo(10, 9);
+  expect([form.mode, form.done]).toEqual([undefined, 'Entrada registrada — AJ-1.']);
+});
+
+it.each([
+  ['goods by lot that don’t expire', { trackingMode: 'lot' }, { lotCode: 'L1', quantity: 1 }],
+  ['units that expire, each with its serial', { trackingMode: 'serial', esPerecedero: true }, { serials: 'A1' }],
+] as const)('asks for no more than the core takes: %s', async (_, tracked, typed) => {
+  product = { ...tracked };
+  const { form } = await open();
+  await form.open('entry');
+  Object.assign(form.fields, typed, { reason: 'r', expiresAt: tracked.trackingMode === 'serial' ? '2026-09-30' : '' });
+  await form.post();
+  const [{ items }] = sent as [{ items: object[] }];
+  expect(items).toEqual([
+    tracked.trackingMode === 'serial'
+      ? { productId: 'p1', deltaBaseQty: 1, serialNumbers: ['A1'], expiresAt: '2026-09-30' }
+      : { productId: 'p1', deltaBaseQty: 1, lotCode: 'L1' },
+  ]);
+});
+
+it('takes serials by line or comma, each once', async () => {
+  product = { trackingMode: 'serial' };
+  const { form } = await open();
+  await form.open('exit');
+  await form.post();
+  expect(form.error).toBe('Ingresa al menos una serie.');
+  Object.assign(form.fields, { serials: 'A1, A2\nA1', reason: 'r', exitType: 'ajuste' });
+  await form.post();
+  expect(form.error).toBe('Hay números de serie repetidos.');
+  form.fields.serials = 'A1, A2\n';
+  await form.post();
+  expect(sent).toMatchObject([{ reason: 'ajuste_manual', items: [{ deltaBaseQty: -2, serialNumbers: ['A1', 'A2'] }] }]);
+});
+
+it('sends goods back to the supplier of their purchase, and goes on with the next', async () => {
+  origin = { purchaseId: 'c1', supplierId: 's1', precision: 'approximate' };
+  const { form } = await open();
+  await form.open('exit');
+  Object.assign(form.fields, { quantity: 2, reason: 'no enciende', exitType: 'proveedor' });
+  await settled();
+  expect(form.fields.supplierId).toBe('s1');
+  await form.post();
+  expect(sent).toMatchObject([
+    { supplierId: 's1', locationId: 'tienda', purchaseId: 'c1', lines: [{ quantity: 2, reason: 'warranty' }] },
+  ]);
+  expect([form.mode, form.fields.exitType, form.fields.quantity]).toEqual(['exit', 'proveedor', '']);
+  expect(form.done).toBe('Devolución al proveedor registrada — DP-1');
+});
+
+it('names no purchase for goods that were never bought', async () => {
+  origin = { purchaseId: '', precision: 'exact' };
+  const { form } = await open();
+  await form.open('exit');
+  Object.assign(form.fields, { quantity: 1, reason: 'r', exitType: 'proveedor' });
+  await settled();
+  expect(form.origin).toBeUndefined();
+  await form.post();
+  expect(form.error).toBe('Elige el proveedor al que se devuelve.');
+  form.fields.supplierId = 's2';
+  await form.post();
+  expect(sent).toMatchObject([{ supplierId: 's2' }]);
+  expect(sent[0]).not.toHaveProperty('purchaseId');
+});

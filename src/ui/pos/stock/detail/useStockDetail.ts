@@ -1,0 +1,80 @@
+import { computed, proxyRefs, shallowRef } from 'vue';
+import { roundQuantity } from '../../../../core/domain/rounding';
+import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import type { InventoryRow, OpenLayerRow, ProductLedgerView } from '../../../../core/types/inventory-views';
+import type { LocationReadModel } from '../../../../core/types/locations';
+import type { ProductReadModel } from '../../../../core/types/products';
+import { LATEST_MOVEMENTS, latestMovements } from '../../../composables/latest-movements';
+import { barrasDeStock, seriesEnStock, stockPorAlmacen, useTandasDeStock } from '../../../composables/stock-places';
+import { useReload } from '../../../composables/useReload';
+import { usePos } from '../../../stores/pos-store';
+
+const MOVEMENTS_SHOWN = 12;
+
+interface KnownStock {
+  balances: readonly InventoryRow[];
+  ledger: ProductLedgerView;
+  product: ProductReadModel | null;
+  layers: readonly OpenLayerRow[];
+  locations: readonly LocationReadModel[];
+}
+
+/** One product everywhere: how much, where it lies and came from, and what happened lately. */
+export function useStockDetail(productId: string) {
+  const pos = usePos();
+  const { tandasDe } = useTandasDeStock();
+  const known = shallowRef<KnownStock>();
+
+  const { error, reload } = useReload(
+    async () => {
+      const [balances, ledger, product, layers, locations] = await Promise.all([
+        pos.listInventory(undefined, productId),
+        pos.getProductLedger(productId, LATEST_MOVEMENTS),
+        pos.getProduct(productId),
+        pos.listInventoryLayers(productId),
+        pos.listLocations(true),
+      ]);
+      known.value = { balances, ledger, product, layers, locations };
+    },
+    { areas: ['inventory', 'product', 'location'] },
+  );
+
+  const balances = computed(() => known.value?.balances ?? []);
+  const layers = computed(() => known.value?.layers ?? []);
+  const locations = computed(() => known.value?.locations ?? []);
+  const inTransit = computed(
+    () => new Set(locations.value.filter(({ type }) => type === 'transit').map(({ locationId }) => locationId)),
+  );
+  const placeLabel = (locationId: string) =>
+    etiquetaAlmacenPorId([...locations.value], locationId) ?? (locationId || '—');
+
+  const bars = computed(() => {
+    const filled = [...stockPorAlmacen(balances.value)].filter(([, quantity]) => quantity > 0);
+    return barrasDeStock(filled)
+      .map((bar) => ({ ...bar, label: placeLabel(bar.locationId), transit: inTransit.value.has(bar.locationId) }))
+      .sort((one, other) => Number(one.transit) - Number(other.transit));
+  });
+  const isSerial = computed(() => known.value?.product?.trackingMode === 'serial');
+  const lots = computed(() =>
+    isSerial.value ? [] : layers.value.filter(({ lotCode, expiresAt }) => lotCode || expiresAt),
+  );
+
+  return proxyRefs({
+    ...{ known, error, reload, locations, placeLabel, bars, isSerial, lots },
+    total: computed(
+      () => known.value && roundQuantity(balances.value.reduce((sum, { quantity }) => sum + quantity, 0)),
+    ),
+    serials: computed(() => seriesEnStock(layers.value, placeLabel)),
+    /** The entries that brought the goods, where neither lots nor serials tell them apart. */
+    batches: computed(() => (isSerial.value || lots.value.length > 0 ? [] : tandasDe(layers.value))),
+    movements: computed(
+      () => known.value && latestMovements(known.value.ledger, stockPorAlmacen(balances.value), MOVEMENTS_SHOWN),
+    ),
+    /** What the shop may take out by hand: suppliers' goods and those on the road are not its own to move. */
+    exitPlaces: computed(() =>
+      balances.value.filter(({ ownership, locationId }) => ownership === 'owned' && !inTransit.value.has(locationId)),
+    ),
+  });
+}
+
+export type StockDetail = ReturnType<typeof useStockDetail>;

@@ -1,0 +1,195 @@
+import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
+import type { AdjustmentReason } from '../../../../core/types/adjustments';
+import type { UnitOrigin } from '../../../../core/types/inventory-views';
+import type { SupplierReturnReason } from '../../../../core/types/supplier-returns';
+import type { SupplierReadModel } from '../../../../core/types/suppliers';
+import { mayEnterSerials } from '../../../composables/returning-serials';
+import { useAction } from '../../../composables/useAction';
+import { useCostDisplay } from '../../../composables/useCostDisplay';
+import { usePos } from '../../../stores/pos-store';
+import type { StockDetail } from './useStockDetail';
+
+export type StockFormMode = 'entry' | 'exit';
+/** How goods leave other than by a sale; "proveedor" sends them back under a claim. */
+export type ExitType = 'danado' | 'merma' | 'consumo_interno' | 'ajuste' | 'proveedor';
+
+const EXIT_REASONS: Record<Exclude<ExitType, 'proveedor'>, AdjustmentReason> = {
+  danado: 'danado',
+  merma: 'merma',
+  consumo_interno: 'consumo_interno',
+  ajuste: 'ajuste_manual',
+};
+
+/** One a line, as a scanner leaves them, or between commas. */
+export const serialsTyped = (text: string) =>
+  text
+    .split(/[\n,]/)
+    .map((serial) => serial.trim())
+    .filter(Boolean);
+
+const emptyFields = () => ({
+  quantity: '' as number | '',
+  unitCost: '' as number | '',
+  reason: '',
+  lotCode: '',
+  /** "YYYY-MM-DD" */
+  expiresAt: '',
+  serials: '',
+});
+
+/** Brings goods of one product in, or takes them out, by hand and with a reason. */
+export function useStockForm(productId: string, stock: StockDetail) {
+  const pos = usePos();
+  const { storedFromTyped, igvCredit } = useCostDisplay();
+  const { busy, error, run } = useAction();
+
+  const mode = ref<StockFormMode>();
+  const fields = reactive({
+    ...emptyFields(),
+    locationId: '',
+    exitType: 'danado' as ExitType,
+    supplierId: '',
+    returnReason: 'warranty' as SupplierReturnReason,
+  });
+  const done = ref('');
+  const suppliers = shallowRef<readonly SupplierReadModel[]>([]);
+  /** The purchase that the goods going back came with, as far as it can be told. */
+  const origin = shallowRef<UnitOrigin>();
+
+  const product = computed(() => stock.known?.product);
+  const serials = computed(() => (stock.isSerial ? serialsTyped(fields.serials) : []));
+  const quantity = computed(() => (stock.isSerial ? serials.value.length : Number(fields.quantity)));
+  const toSupplier = computed(() => mode.value === 'exit' && fields.exitType === 'proveedor');
+  const needs = computed(() => {
+    const { esPerecedero = false, trackingMode = 'none' } = product.value ?? {};
+    const entering = mode.value === 'entry';
+    return {
+      lot: entering && !stock.isSerial && (esPerecedero || trackingMode === 'lot'),
+      expiry: entering && esPerecedero,
+    };
+  });
+
+  async function open(asked: StockFormMode) {
+    Object.assign(fields, emptyFields(), { locationId: '' });
+    error.value = '';
+    done.value = '';
+    origin.value = undefined;
+    mode.value = asked;
+    if (asked === 'entry') {
+      const own = await pos.getTerminalLocationId().catch(() => '');
+      if (mode.value === 'entry') fields.locationId ||= own;
+      return;
+    }
+    fields.exitType = 'danado';
+    fields.supplierId = '';
+    const [fullest] = [...stock.exitPlaces].sort((one, other) => other.quantity - one.quantity);
+    fields.locationId = fullest?.locationId ?? '';
+    suppliers.value = await pos.listSuppliers(false).catch(() => suppliers.value);
+  }
+
+  /** The serial tells the purchase, and with it the supplier; without one it is the product's latest. */
+  watch([toSupplier, () => serials.value[0]], async ([returning, serialNumber], [wasReturning]) => {
+    const before = wasReturning ? origin.value : undefined;
+    origin.value = undefined;
+    if (!returning) return;
+    const found = await pos.traceOrigin(productId, serialNumber ? { serialNumber } : undefined).catch(() => null);
+    if (!toSupplier.value || serials.value[0] !== serialNumber) return;
+    // Goods that were never bought have an entry, but no purchase.
+    origin.value = found?.purchaseId ? found : undefined;
+    const isOurs = !fields.supplierId || fields.supplierId === before?.supplierId;
+    if (isOurs) fields.supplierId = origin.value?.supplierId ?? fields.supplierId;
+  });
+
+  function missing() {
+    if (!(quantity.value > 0)) {
+      return stock.isSerial ? 'Ingresa al menos una serie.' : 'La cantidad debe ser mayor a cero.';
+    }
+    return new Set(serials.value).size < serials.value.length ? 'Hay números de serie repetidos.' : '';
+  }
+
+  function missingDetails() {
+    if (!fields.reason.trim()) return 'El motivo es obligatorio (queda auditado).';
+    const { lot, expiry } = needs.value;
+    const lacksLot = lot && !fields.lotCode.trim();
+    if (expiry && (lacksLot || !fields.expiresAt)) {
+      return lot
+        ? 'Producto perecedero: lote y vencimiento son obligatorios.'
+        : 'Producto perecedero: el vencimiento es obligatorio.';
+    }
+    return lacksLot ? 'Este producto se sigue por lote: el lote es obligatorio.' : '';
+  }
+
+  function refuse(text: string) {
+    if (text) throw new Error(text);
+  }
+
+  async function sendBack(locationId: string) {
+    if (!fields.supplierId) throw new Error('Elige el proveedor al que se devuelve.');
+    const { documentNumber = '' } = await pos.createSupplierReturn({
+      supplierId: fields.supplierId,
+      locationId,
+      purchaseId: origin.value?.purchaseId,
+      note: fields.reason.trim(),
+      lines: [
+        {
+          ...{ productId, quantity: quantity.value, reason: fields.returnReason },
+          ...(stock.isSerial && { serialNumbers: serials.value }),
+        },
+      ],
+    });
+    done.value = `Devolución al proveedor registrada — ${documentNumber.trim()}`;
+    Object.assign(fields, { quantity: '', reason: '', serials: '', supplierId: '' });
+  }
+
+  async function adjust(locationId: string, sign: 1 | -1) {
+    const { exitType, unitCost } = fields;
+    const { lot, expiry } = needs.value;
+    const adjustment = await pos.createAdjustment({
+      locationId,
+      reason: sign > 0 || exitType === 'proveedor' ? 'ajuste_manual' : EXIT_REASONS[exitType],
+      note: fields.reason.trim(),
+      items: [
+        {
+          ...{ productId, deltaBaseQty: sign * quantity.value },
+          ...(sign > 0 &&
+            unitCost !== '' && { unitCost: storedFromTyped(unitCost, product.value?.defaultTaxRate ?? 0) }),
+          ...(lot && { lotCode: fields.lotCode.trim() }),
+          ...((lot || expiry) && fields.expiresAt && { expiresAt: fields.expiresAt }),
+          ...(stock.isSerial && { serialNumbers: serials.value }),
+        },
+      ],
+    });
+    const { status, documentNumber } = adjustment;
+    done.value =
+      status === 'registered'
+        ? `${sign > 0 ? 'Entrada' : 'Salida'} registrada — ${documentNumber}.`
+        : `Enviado a revisión — ${documentNumber}. Un supervisor lo aprueba desde Ajustes.`;
+    mode.value = undefined;
+  }
+
+  const post = () =>
+    run(async () => {
+      done.value = '';
+      refuse(missing());
+      const entering = mode.value === 'entry';
+      if (entering && !(await mayEnterSerials(pos, [{ productId, serials: serials.value }]))) return;
+      refuse(missingDetails());
+      const locationId = fields.locationId || (await pos.getTerminalLocationId());
+      if (toSupplier.value) await sendBack(locationId);
+      else await adjust(locationId, entering ? 1 : -1);
+    });
+
+  return proxyRefs({
+    ...{ mode, fields, suppliers, origin, serials, needs, toSupplier, busy, error, done, open, post },
+    /** People type what they paid; the IGV that comes back is taken off. */
+    costWithIgv: computed(() => igvCredit.value && (product.value?.defaultTaxRate ?? 0) > 0),
+    /** Closing the tab would lose it. */
+    isTyped: computed(() => !!mode.value && !!(fields.quantity || fields.serials || fields.reason || fields.lotCode)),
+    close() {
+      mode.value = undefined;
+      error.value = '';
+    },
+  });
+}
+
+export type StockForm = ReturnType<typeof useStockForm>;
