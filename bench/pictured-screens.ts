@@ -467,6 +467,13 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     transferencias: [{}, { name: 'transferencias-todas', act: chooseWarehouse }],
     transferencia: [
       { name: 'transferencia-nueva', act: (page) => page.getByLabel('Buscar producto').fill('P0006') },
+      {
+        name: 'transferencia-cantidad',
+        async act(page) {
+          await page.getByLabel('Buscar producto').fill('3*P00060');
+          await page.keyboard.press('Enter');
+        },
+      },
       { name: 'transferencia-llena', act: sendSomething },
       {
         name: 'transferencia-hecha',

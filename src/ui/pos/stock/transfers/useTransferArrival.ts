@@ -1,4 +1,4 @@
-import { computed, proxyRefs, ref, watch } from 'vue';
+import { computed, onBeforeUnmount, proxyRefs, ref, watch } from 'vue';
 import { presentacionDelCodigo } from '../../../../core/domain/catalogue/product-model';
 import { indexProducts, productByCode, searchProducts } from '../../../../core/domain/catalogue/product-search';
 import { roundQuantity } from '../../../../core/domain/rounding';
@@ -6,6 +6,7 @@ import { serialKey } from '../../../../core/domain/stock/serials';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useScanBox } from '../../../composables/useScanBox';
+import { useOwnTab } from '../../../tabs/useOwnTab';
 import { type ArrivalLine, arrivalLines, receiptOf, receiveWhole, settle } from './arrivals';
 import type { TransferDocument } from './useTransferDocument';
 
@@ -59,6 +60,16 @@ export function useTransferArrival(document: TransferDocument) {
       } else takeCode(product, presentacionDelCodigo(product, term), quantity);
     },
   });
+
+  /** Closing the tab would lose it. */
+  const isTyped = computed(() =>
+    lines.value.some(({ received, merma, units }) =>
+      units.length > 0 ? received < units.length : received > 0 || merma > 0,
+    ),
+  );
+  const tab = useOwnTab();
+  watch(isTyped, tab.setDirty);
+  onBeforeUnmount(() => tab.setDirty(false));
 
   const sumOf = (amount: 'received' | 'remaining', productId?: string) =>
     roundQuantity(
