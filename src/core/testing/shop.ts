@@ -4,12 +4,12 @@ import { sqliteCoreContext } from '../adapters/sqlite/context';
 import { GENESIS_TIME } from '../domain/events';
 import { buildDefaultTenantConfig } from '../domain/settings/tenant-config';
 import type { Actor, RoleCode } from '../types/actor';
-import type { CoreContext } from '../types/context';
+import type { CoreContext, TerminalContext } from '../types/context';
 import type { LocationReadModel } from '../types/locations';
 import type { TenantConfig } from '../types/tenant-config';
 
 /** A small shop for tests: the real store in memory, one business, a shop floor and a warehouse. */
-export interface TestShop extends CoreContext {
+export interface TestShop extends TerminalContext {
   /** The file itself, the outbox and the pull cursor. */
   adapters: SqliteCoreAdapters;
   tenantId: string;

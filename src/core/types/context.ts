@@ -10,7 +10,7 @@ import type {
   TransactionManager,
   UnitPolicyResolver,
 } from './ports';
-import type { ReadModelStore } from './read-model-store';
+import type { ReadModelStore, TerminalReads } from './read-model-store';
 
 /** All that a command may reach: storage, time and chance come only through here. */
 export interface CoreContext {
@@ -25,4 +25,9 @@ export interface CoreContext {
   revaluationAuditStore: RevaluationAuditStore;
   clock: Clock;
   idGenerator: IdGenerator;
+}
+
+/** The core over a terminal's own file. */
+export interface TerminalContext extends CoreContext {
+  readModelStore: ReadModelStore & TerminalReads;
 }

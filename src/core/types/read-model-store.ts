@@ -303,25 +303,11 @@ export interface DocumentCounters {
   observeDocumentNumber(tenantId: string, docType: string, series: string, number: number): Promise<void>;
 }
 
-export interface ChangedProducts {
-  /** To ask next time for what changed after this answer. */
-  revision: number;
-  /** Absent when any product may have changed. */
-  productIds?: string[];
-}
-
 /**
  * Reads that stay quick in a shop with years of history. Each gives exactly what the whole list of its records gives
  * after filtering, in the same order; none reads a growing table whole.
  */
 export interface FocusedReads {
-  /** The products that were saved after that revision. */
-  productChangesSince(revision?: number): ChangedProducts;
-  /** Those whose stock was. */
-  stockChangesSince(revision?: number): ChangedProducts;
-
-  /** The JSON text of `listProducts`, inactive ones included, for whoever only hands it on. */
-  listProductsAsJson(tenantId: string): Promise<string>;
   /** Products that the shop has given up. */
   listInactiveProductIds(tenantId: string): Promise<string[]>;
   /** Active promotions that haven't ended by then, latest start first: a shop has had hundreds. */
@@ -431,6 +417,24 @@ export interface FocusedReads {
    * another id: both are kept, and a person cancels one.
    */
   saveIncomingSupplierInvoice(invoice: SupplierInvoiceReadModel): Promise<void>;
+}
+
+export interface ChangedProducts {
+  /** To ask next time for what changed after this answer. */
+  revision: number;
+  /** Absent when any product may have changed. */
+  productIds?: string[];
+}
+
+/** What only a terminal needs, which alone writes its file and shows it in its own window. */
+export interface TerminalReads {
+  /** The products that were saved after that revision. */
+  productChangesSince(revision?: number): ChangedProducts;
+  /** Those whose stock was. */
+  stockChangesSince(revision?: number): ChangedProducts;
+
+  /** The JSON text of `listProducts`, inactive ones included, for whoever only hands it on. */
+  listProductsAsJson(tenantId: string): Promise<string>;
 }
 
 /** Every record that commands and queries read and write. */

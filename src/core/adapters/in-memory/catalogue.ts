@@ -6,15 +6,10 @@ import type { CategoryReadModel } from '../../types/categories';
 import type { PriceListReadModel } from '../../types/price-lists';
 import type { ProductReadModel } from '../../types/products';
 import type { PromotionReadModel } from '../../types/promotions';
-import type { CatalogueRecords, FocusedReads } from '../../types/read-model-store';
-import { RecentChanges } from './recent-changes';
+import type { CatalogueRecords } from '../../types/read-model-store';
 import { codedShelf, shelf } from './shelf';
 
-export function catalogueRecords(): CatalogueRecords &
-  Pick<
-    FocusedReads,
-    'productChangesSince' | 'listProductsAsJson' | 'listInactiveProductIds' | 'listPromotionsNotOver'
-  > {
+export function catalogueRecords(): CatalogueRecords {
   const products = codedShelf<ProductReadModel>(
     (product) => product.productId,
     (product) => product.sku,
@@ -33,22 +28,14 @@ export function catalogueRecords(): CatalogueRecords &
     (priceList) => priceList.code,
   );
   const promotions = shelf<PromotionReadModel>((promotion) => promotion.promotionId);
-  const changes = new RecentChanges();
 
   return {
-    productChangesSince: (revision) => changes.since(revision),
-    async saveProduct(product) {
-      changes.note(product.productId);
-      await products.save(product);
-    },
+    saveProduct: products.save,
     getProductById: products.get,
     getProductBySku: products.getByCode,
     getProductByGtin: async (tenantId, code) =>
       products.select(tenantId, (product) => product.active && tieneCodigo(product, code))[0] ?? null,
     listProducts: products.listActive,
-    listProductsAsJson: async (tenantId) => JSON.stringify(await products.listActive(tenantId, true)),
-    listInactiveProductIds: async (tenantId) =>
-      products.select(tenantId, ({ active }) => !active).map(({ productId }) => productId),
 
     saveCategory: categories.save,
     getCategoryById: categories.get,
@@ -67,8 +54,6 @@ export function catalogueRecords(): CatalogueRecords &
 
     savePromotion: promotions.save,
     getPromotionById: promotions.get,
-    listPromotionsNotOver: async (tenantId, nowISO) =>
-      promotions.select(tenantId, ({ active, endsAt }) => active && endsAt >= nowISO, newestFirst('startsAt')),
     listPromotions: async (tenantId, includeInactive = false) =>
       promotions.select(tenantId, (promotion) => includeInactive || promotion.active, newestFirst('startsAt')),
   };

@@ -10,7 +10,6 @@ import type {
   StockMovementReadModel,
 } from '../../types/stock';
 import type { TransferReadModel } from '../../types/transfers';
-import { RecentChanges } from './recent-changes';
 import { ledger, type Order, shelf } from './shelf';
 
 /** The order in which goods leave. */
@@ -18,10 +17,7 @@ const leaving: Order<InventoryLayerReadModel> = (one, other) =>
   oldestFirst('effectiveAt')(one, other) || oldestFirst('createdAt')(one, other);
 
 export function inventoryRecords(): InventoryRecords &
-  Pick<
-    FocusedReads,
-    'getStockMovementById' | 'stockChangesSince' | 'listStockBalances' | 'listStockBalancesByProduct'
-  > {
+  Pick<FocusedReads, 'getStockMovementById' | 'listStockBalances' | 'listStockBalancesByProduct'> {
   const movements = ledger<StockMovementReadModel>();
   const variances = ledger<CostVarianceReadModel>();
   const balances = shelf<StockBalanceReadModel>((balance) =>
@@ -33,7 +29,6 @@ export function inventoryRecords(): InventoryRecords &
       balance.consignmentAgreementId ?? '',
     ]),
   );
-  const changes = new RecentChanges();
   const layers = shelf<InventoryLayerReadModel>((layer) => layer.layerId);
   const adjustments = shelf<AdjustmentReadModel>((adjustment) => adjustment.adjustmentId);
   const takes = shelf<InventoryTakeReadModel>((take) => take.takeId);
@@ -62,11 +57,7 @@ export function inventoryRecords(): InventoryRecords &
       balances.select(tenantId, (balance) => balance.productId === productId && balance.locationId === locationId),
     listStockBalancesByLocation: async (tenantId, locationId) =>
       balances.select(tenantId, (balance) => balance.locationId === locationId),
-    stockChangesSince: (revision) => changes.since(revision),
-    saveStockBalance(balance) {
-      changes.note(balance.productId);
-      return balances.save(balance);
-    },
+    saveStockBalance: balances.save,
 
     saveInventoryLayer: layers.save,
     getInventoryLayerById: layers.get,

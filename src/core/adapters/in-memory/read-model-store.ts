@@ -1,7 +1,7 @@
 import type { DocumentCounters, ReadModelStore } from '../../types/read-model-store';
+import { focusedReads } from '../focused-reads';
 import { InMemoryRevaluationAuditStore } from './bookkeeping';
 import { catalogueRecords } from './catalogue';
-import { focusedReads } from './focused-reads';
 import { inventoryRecords } from './inventory';
 import { placeRecords } from './places';
 import { purchasingRecords } from './purchasing';
@@ -15,11 +15,10 @@ export type InMemoryReadModelStore = ReadModelStore;
  */
 export function createInMemoryReadModelStore(): InMemoryReadModelStore {
   const audit = new InMemoryRevaluationAuditStore();
-  const lists = { ...inventoryRecords(), ...salesRecords(), ...purchasingRecords() };
+  const lists = { ...catalogueRecords(), ...inventoryRecords(), ...salesRecords(), ...purchasingRecords() };
   return {
     ...lists,
     ...focusedReads(lists),
-    ...catalogueRecords(),
     ...placeRecords(),
     ...documentCounters(),
     saveRevaluationRun: (run) => audit.saveRevaluationRun(run),

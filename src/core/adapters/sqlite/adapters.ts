@@ -9,7 +9,7 @@ import type {
   SyncQueue,
   TenantConfigStore,
 } from '../../types/ports';
-import type { ReadModelStore } from '../../types/read-model-store';
+import type { ReadModelStore, TerminalReads } from '../../types/read-model-store';
 import { InMemoryConcurrencyLockManager, QueuedTransactionManager } from '../in-memory/transaction-manager';
 import type { ChangedAreas } from './changed-areas';
 import type { EventLogReads } from './event-log';
@@ -19,7 +19,7 @@ import { createSqliteCoreStore, type SqliteCoreStore, storeOn } from './store';
 export interface SqliteCoreAdapters {
   db: Database;
   eventStore: EventStore & EventLogReads;
-  readModelStore: ReadModelStore;
+  readModelStore: ReadModelStore & TerminalReads;
   syncQueue: SyncQueue;
   tenantConfigStore: Required<TenantConfigStore>;
   transactionManager: SqliteTransactionManager;

@@ -1,7 +1,7 @@
 import { normalizeAttributeCode } from '../../domain/catalogue/attributes';
 import type { ProductReadModel } from '../../types/products';
-import type { CatalogueRecords, FocusedReads } from '../../types/read-model-store';
-import type { RecentChanges } from '../in-memory/recent-changes';
+import type { CatalogueRecords, FocusedReads, TerminalReads } from '../../types/read-model-store';
+import type { RecentChanges } from './recent-changes';
 import * as tables from './record-tables';
 import { codedRecords, records } from './records';
 import type { Statements } from './statements';
@@ -16,10 +16,8 @@ export function catalogueRecords(
   sql: Statements,
   changes: RecentChanges,
 ): CatalogueRecords &
-  Pick<
-    FocusedReads,
-    'productChangesSince' | 'listProductsAsJson' | 'listInactiveProductIds' | 'listPromotionsNotOver'
-  > {
+  Pick<FocusedReads, 'listInactiveProductIds' | 'listPromotionsNotOver'> &
+  Pick<TerminalReads, 'productChangesSince' | 'listProductsAsJson'> {
   const products = codedRecords(sql, tables.products, { codeColumn: 'sku' });
   const categories = codedRecords(sql, tables.categories);
   const attributes = codedRecords(sql, tables.attributeDefinitions, { normalize: normalizeAttributeCode });

@@ -1,11 +1,11 @@
-import type { CoreContext } from '../../types/context';
+import type { TerminalContext } from '../../types/context';
 import { SystemClock } from '../in-memory/clock';
 import { SimpleIdGenerator } from '../in-memory/id-generator';
 import { DefaultUnitPolicyResolver } from '../in-memory/unit-policy-resolver';
 import type { SqliteCoreAdapters } from './adapters';
 
 /** The core over a terminal's file. */
-export const sqliteCoreContext = (sqlite: SqliteCoreAdapters): CoreContext => ({
+export const sqliteCoreContext = (sqlite: SqliteCoreAdapters): TerminalContext => ({
   eventStore: sqlite.eventStore,
   readModelStore: sqlite.readModelStore,
   syncQueue: sqlite.syncQueue,

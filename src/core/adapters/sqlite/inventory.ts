@@ -1,6 +1,5 @@
-import type { FocusedReads, InventoryRecords } from '../../types/read-model-store';
+import type { FocusedReads, InventoryRecords, TerminalReads } from '../../types/read-model-store';
 import type { StockBalanceReadModel, StockPosition, StockQuantity } from '../../types/stock';
-import type { RecentChanges } from '../in-memory/recent-changes';
 import {
   EXPIRES_AT,
   PRODUCT_OF,
@@ -11,6 +10,7 @@ import {
   WITH_EXPIRY,
   WITH_SERIALS,
 } from './indexes';
+import type { RecentChanges } from './recent-changes';
 import * as tables from './record-tables';
 import { records } from './records';
 import type { SqlValue, Statements } from './statements';
@@ -34,7 +34,6 @@ type InventoryFocusedReads = Pick<
   | 'listTransferMovements'
   | 'listSerialMovements'
   | 'listStockMovementsBetween'
-  | 'stockChangesSince'
   | 'listStockBalances'
   | 'listStockBalancesByProduct'
   | 'listOpenInventoryLayers'
@@ -54,7 +53,7 @@ type InventoryFocusedReads = Pick<
 export function inventoryRecords(
   sql: Statements,
   stockChanges: RecentChanges,
-): InventoryRecords & InventoryFocusedReads {
+): InventoryRecords & InventoryFocusedReads & Pick<TerminalReads, 'stockChangesSince'> {
   const movements = records(sql, tables.stockMovements);
   const layers = records(sql, tables.inventoryLayers);
   const variances = records(sql, tables.costVariances);

@@ -14,7 +14,7 @@ import { crearDevolucionProveedor } from '../../use-cases/restock/supplier-retur
 import { createSupplier } from '../../use-cases/restock/suppliers';
 import { createAdjustment } from '../../use-cases/stock/adjustments';
 import { transferStock } from '../../use-cases/stock/transfers';
-import { focusedReads } from '../in-memory/focused-reads';
+import { focusedReads } from '../focused-reads';
 import { createInMemoryReadModelStore } from '../in-memory/read-model-store';
 import { createSqliteCoreStore, type SqliteCoreStore } from './store';
 

@@ -9,8 +9,7 @@ import type {
   SyncQueue,
   TenantConfigStore,
 } from '../../types/ports';
-import type { DocumentCounters, ReadModelStore } from '../../types/read-model-store';
-import { RecentChanges } from '../in-memory/recent-changes';
+import type { DocumentCounters, ReadModelStore, TerminalReads } from '../../types/read-model-store';
 import { catalogueRecords } from './catalogue';
 import { ChangedAreas } from './changed-areas';
 import { documentsById } from './documents';
@@ -21,6 +20,7 @@ import { migrate } from './migrations';
 import { placeRecords } from './places';
 import { purchasingRecords } from './purchasing';
 import { createReceivedProducts } from './received-products';
+import { RecentChanges } from './recent-changes';
 import * as tables from './record-tables';
 import { records } from './records';
 import { salesRecords } from './sales';
@@ -36,7 +36,8 @@ export type SqliteCoreStore = EventStore &
   SyncPullCursorStore &
   OperationIdempotencyStore &
   Required<TenantConfigStore> &
-  ReadModelStore & { areas: ChangedAreas; eraseRecords(tenantId: string): void };
+  ReadModelStore &
+  TerminalReads & { areas: ChangedAreas; eraseRecords(tenantId: string): void };
 
 /** Brings the file up to date first; a file that can't be is an error. */
 export function createSqliteCoreStore(db: Database): SqliteCoreStore {

@@ -11,7 +11,7 @@ import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole } from '../../domain/roles';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
 import type { ProductAttributeAssignment, ProductAttributeInput } from '../../types/attributes';
-import type { CoreContext } from '../../types/context';
+import type { CoreContext, TerminalContext } from '../../types/context';
 import type {
   CatalogueUpdate,
   CreateProduct,
@@ -87,7 +87,7 @@ export const listProducts = (core: CoreContext, tenantId: string, includeInactiv
  * The company's products, which every till keeps at hand; after the revision of an earlier answer only those that
  * changed. It waits for the running command: what that takes back must not be seen.
  */
-export const listCatalogue = (core: CoreContext, tenantId: string, since?: number): Promise<CatalogueUpdate> =>
+export const listCatalogue = (core: TerminalContext, tenantId: string, since?: number): Promise<CatalogueUpdate> =>
   core.transactionManager.runInTransaction(async () => {
     const store = core.readModelStore;
     const { revision, productIds } = store.productChangesSince(since);

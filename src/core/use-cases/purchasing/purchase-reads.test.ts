@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
-import { focusedReads } from '../../adapters/in-memory/focused-reads';
+import { focusedReads } from '../../adapters/focused-reads';
 import { createInMemoryReadModelStore } from '../../adapters/in-memory/read-model-store';
 import { createSqliteCoreStore } from '../../adapters/sqlite/store';
 import { supplierInvoiceNumber } from '../../domain/accounts/supplier-debt';

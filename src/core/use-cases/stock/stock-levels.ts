@@ -1,12 +1,12 @@
 import { roundQuantity } from '../../domain/rounding';
-import type { CoreContext } from '../../types/context';
+import type { CoreContext, TerminalContext } from '../../types/context';
 import type { StockLevels, StockLevelsUpdate, StockQuantity } from '../../types/stock';
 
 /**
  * The company's stock, which every till keeps at hand while selling; after the revision of an earlier answer only the
  * products that changed. It waits for the running command: half of a sale must not be seen.
  */
-export const listStockLevels = (core: CoreContext, tenantId: string, since?: number): Promise<StockLevelsUpdate> =>
+export const listStockLevels = (core: TerminalContext, tenantId: string, since?: number): Promise<StockLevelsUpdate> =>
   core.transactionManager.runInTransaction(async () => {
     const store = core.readModelStore;
     const { revision, productIds } = store.stockChangesSince(since);

@@ -8,7 +8,7 @@ import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-meth
 import { PRACTICE_SERIES, tenantForWorkspace, workspaceDisplayName } from '../../../core/domain/settings/practice';
 import type { Actor, PermissionKey, RoleCode } from '../../../core/types/actor';
 import { AREAS } from '../../../core/types/areas';
-import type { CoreContext } from '../../../core/types/context';
+import type { TerminalContext } from '../../../core/types/context';
 import type { CoreSnapshot, PullSyncState, SyncMode, SyncState, Workspace } from '../../../core/types/snapshot';
 import type { EmissionPoint, PaymentMethod, TenantConfig } from '../../../core/types/tenant-config';
 import { ensureSitesForLocations } from '../../../core/use-cases/settings/sites';
@@ -81,7 +81,7 @@ export class CoreService {
   readonly sync = new Synchronisation(this);
 
   sqlite: SqliteCoreAdapters | null = null;
-  context: CoreContext | null = null;
+  context: TerminalContext | null = null;
   maestroLocal: MaestroLocal | null = null;
 
   currentRole: RoleCode = 'supervisor';
@@ -213,7 +213,7 @@ export class CoreService {
     }
   }
 
-  requireContext(): CoreContext {
+  requireContext(): TerminalContext {
     if (!this.context) throw new Error('Núcleo no inicializado.');
     return this.context;
   }

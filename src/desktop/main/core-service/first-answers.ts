@@ -1,10 +1,10 @@
-import type { CoreContext } from '../../../core/types/context';
+import type { CoreContext, TerminalContext } from '../../../core/types/context';
 import { wholeStock } from '../../../core/use-cases/stock/stock-levels';
 import { PackedAnswer, packAnswer } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
 
 /** The whole catalogue, as `listCatalogue` gives it at first. */
-export async function packCatalogue(core: CoreContext, tenantId: string, revision: number) {
+export async function packCatalogue(core: TerminalContext, tenantId: string, revision: number) {
   const products = await core.readModelStore.listProductsAsJson(tenantId);
   return packAnswer(`{"revision":${revision},"complete":true,"products":${products}}`);
 }

@@ -1,5 +1,5 @@
 import type { Actor } from '../../../core/types/actor';
-import type { CoreContext } from '../../../core/types/context';
+import type { CoreContext, TerminalContext } from '../../../core/types/context';
 import type { ReadModelStore } from '../../../core/types/read-model-store';
 import type { PackedAnswer } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
@@ -39,7 +39,7 @@ export const signedWithSeries = async <Asked extends object>(
 export const tenantQuery =
   <Args extends unknown[], Answer>(
     service: CoreService,
-    query: (core: CoreContext, tenantId: string, ...args: Args) => Promise<Answer>,
+    query: (core: TerminalContext, tenantId: string, ...args: Args) => Promise<Answer>,
   ) =>
   async (...args: Args) =>
     query(service.requireContext(), service.tenantId, ...args);

@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads';
 import { DomainError, type ErrorCode } from '../../../core/domain/domain-error';
 import { computeReturnsReport } from '../../../core/domain/reports/returns-report';
-import type { CoreContext } from '../../../core/types/context';
+import type { CoreContext, TerminalContext } from '../../../core/types/context';
 import type { ReturnsReport } from '../../../core/types/returns';
 import type { DaysAsked } from '../../../core/types/sale-lists';
 import { getInterSiteAccount } from '../../../core/use-cases/accounts/inter-site';
@@ -109,8 +109,8 @@ export interface ThreadTask {
 export type ThreadResult = { answer: unknown } | { message: string; code?: ErrorCode };
 
 /** The question's arguments fit the read: `HeavyReader` checked them. */
-export async function readHeavily(core: CoreContext, { read, question, packed }: Omit<ThreadTask, 'dbPath'>) {
-  const answer = await (HEAVY_READS[read] as (core: CoreContext, ...question: unknown[]) => Promise<unknown>)(
+export async function readHeavily(core: TerminalContext, { read, question, packed }: Omit<ThreadTask, 'dbPath'>) {
+  const answer = await (HEAVY_READS[read] as (core: TerminalContext, ...question: unknown[]) => Promise<unknown>)(
     core,
     ...question,
   );

@@ -1,13 +1,21 @@
-import { expectsGoods } from '../../domain/purchasing/purchase-orders';
-import { almacenDeLinea, almacenesDeCompra, arrivalOf, hasArrived, measureOf } from '../../domain/purchasing/purchases';
-import { uncoveredQuantity } from '../../domain/stock/negative-sales';
-import { byNewest, samePosition } from '../../domain/stock/stock-layers';
-import { compareText, newestFirst } from '../../domain/text';
-import type { PurchaseHeadFilter, PurchaseReadModel } from '../../types/purchases';
-import type { FocusedReads, InventoryRecords, PurchasingRecords, SalesRecords } from '../../types/read-model-store';
+import { expectsGoods } from '../domain/purchasing/purchase-orders';
+import { almacenDeLinea, almacenesDeCompra, arrivalOf, hasArrived, measureOf } from '../domain/purchasing/purchases';
+import { uncoveredQuantity } from '../domain/stock/negative-sales';
+import { byNewest, samePosition } from '../domain/stock/stock-layers';
+import { compareText, newestFirst } from '../domain/text';
+import type { PurchaseHeadFilter, PurchaseReadModel } from '../types/purchases';
+import type {
+  CatalogueRecords,
+  FocusedReads,
+  InventoryRecords,
+  PurchasingRecords,
+  SalesRecords,
+} from '../types/read-model-store';
 
 type WholeLists = Pick<
-  InventoryRecords & SalesRecords & PurchasingRecords,
+  CatalogueRecords & InventoryRecords & SalesRecords & PurchasingRecords,
+  | 'listProducts'
+  | 'listPromotions'
   | 'listStockMovements'
   | 'listInventoryLayers'
   | 'listCostVariances'
@@ -28,15 +36,7 @@ export function focusedReads(
   lists: WholeLists,
 ): Omit<
   FocusedReads,
-  | 'productChangesSince'
-  | 'listProductsAsJson'
-  | 'listInactiveProductIds'
-  | 'listPromotionsNotOver'
-  | 'stockChangesSince'
-  | 'getStockMovementById'
-  | 'listStockBalances'
-  | 'listStockBalancesByProduct'
-  | 'saveIncomingSupplierInvoice'
+  'getStockMovementById' | 'listStockBalances' | 'listStockBalancesByProduct' | 'saveIncomingSupplierInvoice'
 > {
   const where =
     <Model, Args extends unknown[]>(
@@ -52,6 +52,13 @@ export function focusedReads(
   const { listStockMovements, listInventoryLayers, listSales, listPurchases } = lists;
 
   return {
+    listInactiveProductIds: async (tenantId) =>
+      (await lists.listProducts(tenantId, true)).filter(({ active }) => !active).map(({ productId }) => productId),
+    listPromotionsNotOver: where(
+      (tenantId) => lists.listPromotions(tenantId),
+      ({ endsAt }, nowISO) => endsAt >= nowISO,
+    ),
+
     async listDocumentHeads(tenantId, ids) {
       const asked = new Set(ids);
       const withoutItems = <Document extends { items: unknown }>({ items: _, ...head }: Document) => head;
