@@ -11,7 +11,11 @@ import {
   listSupplierAging,
   listSupplierBalances,
 } from '../../../core/use-cases/accounts/payables';
-import { listCustomerAging, listCustomerBalances } from '../../../core/use-cases/accounts/receivables';
+import {
+  getCustomerStatement,
+  listCustomerAging,
+  listCustomerBalances,
+} from '../../../core/use-cases/accounts/receivables';
 import { listAlerts, listInvoiceAlerts } from '../../../core/use-cases/alerts';
 import { getControlDeCaja } from '../../../core/use-cases/cash/cash-control';
 import { buildPromotionReport, listPromotionSales } from '../../../core/use-cases/catalogue/promotions';
@@ -55,6 +59,7 @@ const QUICK_READS = {
     listSales(core, tenantId, namesFrom(names), days),
   listCustomerBalances,
   listCustomerAging,
+  getCustomerStatement,
   listStoreCreditBalances,
   listarDetracciones,
   getReorderSuggestions,

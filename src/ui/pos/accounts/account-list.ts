@@ -47,8 +47,8 @@ type Money = (amount: number) => string;
 /** Nothing for what rounds to nothing: the list then shows a dash. */
 export const openAmount = (amount: number, money: Money) => (amount > NOTHING_OPEN ? money(amount) : '');
 
-/** As wide as "S/ 1234.50". */
-const AMOUNT = { side: 'right', width: '96px' } as const;
+/** As wide as "S/ 12345.50". */
+export const AMOUNT = { side: 'right', width: '99px' } as const;
 
 /** What is owed; a settled account stays listed and reads as settled. */
 export const balanceColumn = <Party extends Balance>(money: Money): ListColumn<Account<Party>> => ({

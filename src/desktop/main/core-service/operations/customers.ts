@@ -1,6 +1,6 @@
 import type { CustomersOperations } from '../../../../core/types/operations/customers';
 import type { Asynchronous } from '../../../../core/types/operations/form';
-import { getCustomerStatement, recordCustomerPayment } from '../../../../core/use-cases/accounts/receivables';
+import { recordCustomerPayment } from '../../../../core/use-cases/accounts/receivables';
 import {
   createCustomer,
   deactivateCustomer,
@@ -19,7 +19,7 @@ export const customers = (service: CoreService): Asynchronous<CustomersOperation
   recordCustomerPayment: command(service, recordCustomerPayment),
   listCustomerBalances: heavyTenantQuery(service, 'listCustomerBalances'),
   listCustomerAging: heavyTenantQuery(service, 'listCustomerAging'),
-  getCustomerStatement: tenantQuery(service, getCustomerStatement),
+  getCustomerStatement: heavyTenantQuery(service, 'getCustomerStatement'),
   getStoreCreditBalance: tenantQuery(service, getStoreCreditBalance),
   listStoreCreditBalances: heavyTenantQuery(service, 'listStoreCreditBalances'),
   listStoreCreditMovements: tenantQuery(service, listStoreCreditMovements),
