@@ -286,7 +286,11 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     stock: [
       { data: { productId } },
       { name: 'stock-series', data: { productId: serialProduct } },
-      { name: 'stock-lotes', data: { productId: lotProduct, mode: 'entry' } },
+      {
+        name: 'stock-lotes',
+        data: { productId: lotProduct, mode: 'entry' },
+        act: (page) => page.getByText('Lotes en stock').scrollIntoViewIfNeeded(),
+      },
       {
         name: 'stock-salida',
         data: { productId, mode: 'exit' },

@@ -2,7 +2,11 @@ import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
 import { movesValueOnly } from '../../../../core/domain/stock/kardex';
 import { etiquetaAlmacen, etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
 import { displayCostGross } from '../../../../core/domain/tax';
-import type { ProductLedgerView, ProductLedgerViewRow } from '../../../../core/types/inventory-views';
+import type {
+  ProductLedgerQuery,
+  ProductLedgerView,
+  ProductLedgerViewRow,
+} from '../../../../core/types/inventory-views';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { ProductReadModel } from '../../../../core/types/products';
 import type { StockSourceType } from '../../../../core/types/stock';
@@ -63,28 +67,28 @@ export function useKardex(props: KardexProps) {
   const reach = shallowRef<{ to: Question; rows: number }>();
   const rowsAsked = () => (reach.value?.to === question.value ? reach.value.rows : FIRST_ROWS);
 
+  function queryOf({ from, to, sourceType, locationId, valued }: Question): ProductLedgerQuery {
+    // Whoever comes for one document finds it however old it is.
+    const rows = props.data?.highlightSource ? Number.POSITIVE_INFINITY : rowsAsked();
+    const isPlain = !(from || to || sourceType || locationId || valued);
+    return {
+      ...{ from: from || undefined, to: to || undefined, locationId: locationId || undefined },
+      sourceType: (sourceType as StockSourceType) || undefined,
+      consolidateLayers: !valued,
+      ...(isPlain && rows === FIRST_ROWS ? { latest: rows } : Number.isFinite(rows) && { maxRows: rows }),
+    };
+  }
+
   const { loading, error, reload } = useReload(
     async () => {
       const asked = question.value;
-      const { productId, from, to, sourceType, locationId } = asked;
-      const places = pos.listLocations(true).then((list) => {
-        locations.value = list;
-      });
-      if (productId) {
-        const isNarrowed = from || to || sourceType || locationId || asked.valued;
-        // Whoever comes for one document finds it however old it is.
-        const rows = props.data?.highlightSource ? Number.POSITIVE_INFINITY : rowsAsked();
-        const read = await pos.getProductLedger(productId, {
-          ...{ from: from || undefined, to: to || undefined, locationId: locationId || undefined },
-          sourceType: (sourceType as StockSourceType) || undefined,
-          consolidateLayers: !asked.valued,
-          ...(!isNarrowed && rows === FIRST_ROWS
-            ? { latest: rows }
-            : { maxRows: Number.isFinite(rows) ? rows : undefined }),
-        });
-        answer.value = { to: asked, ledger: read };
-      }
-      await places;
+      const [read, places] = await Promise.all([
+        asked.productId ? pos.getProductLedger(asked.productId, queryOf(asked)) : undefined,
+        // Without their names the ledger still tells all that is its own.
+        pos.listLocations(true).catch(() => locations.value),
+      ]);
+      locations.value = places;
+      if (read) answer.value = { to: asked, ledger: read };
     },
     { areas: ['inventory', 'location'] },
   );
