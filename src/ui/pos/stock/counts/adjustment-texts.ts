@@ -45,11 +45,15 @@ export const takeState = ({ status }: Pick<InventoryTakeReadModel, 'status'>) =>
 export const takeName = ({ documentNumber, takeId, type }: InventoryTakeReadModel) =>
   `${documentNumber || takeId} · ${reasonLabel(type)}`;
 
-/** "5/mar, 21:30" */
-export function diaYHora(instant: string | undefined) {
-  const parts = partesDe(instant);
-  return parts ? `${parts.day}/${parts.mes}, ${parts.time}` : (instant ?? '—');
+/** "5/mar" */
+export function diaYMes(moment: string | undefined) {
+  const parts = partesDe(moment);
+  return parts ? `${parts.day}/${parts.mes}` : (moment ?? '—');
 }
+
+/** "5/mar, 21:30" */
+export const diaYHora = (instant: string | undefined) =>
+  [diaYMes(instant), partesDe(instant)?.time].filter(Boolean).join(', ');
 
 export const plural = (count: number, one: string, many = `${one}s`) => `${count} ${count === 1 ? one : many}`;
 

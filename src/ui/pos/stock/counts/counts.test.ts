@@ -59,6 +59,7 @@ describe('lines that the core doesn’t hold yet', () => {
     const sent: number[][] = [];
     const lines = useUnsavedLines(async (changes) => {
       sent.push(changes.map((one) => one.line.quantity));
+      return () => undefined;
     });
     for (const quantity of [6, 7, 8]) lines.put(change(quantity), true);
     await vi.advanceTimersByTimeAsync(699);
@@ -77,6 +78,7 @@ describe('lines that the core doesn’t hold yet', () => {
       sent.push(changes.map((one) => one.line.lineId));
       await Promise.resolve();
       if (refusal) throw new Error(refusal);
+      return () => undefined;
     });
     lines.put(change(1, 'a'));
     await vi.advanceTimersByTimeAsync(0);

@@ -9,6 +9,7 @@ import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { prompt } from '../../../composables/usePrompt';
 import { useReload } from '../../../composables/useReload';
+import { eachFrame } from '../../../composables/useScanBox';
 import { useStock } from '../../../composables/useStock';
 import { useCanManage } from '../../../composables/useWorkerRights';
 import { usePos } from '../../../stores/pos-store';
@@ -20,6 +21,8 @@ import { traceWarning } from './count-traces';
 import { countedProducts } from './counted-products';
 import { useLooseLines } from './useLooseLines';
 import { type CountedLine, type LineChange, useUnsavedLines } from './useUnsavedLines';
+
+const REST_MS = 1500;
 
 /**
  * One document with three faces: a loose adjustment, which lives here until it is registered or sent; a worker's sheet
@@ -66,18 +69,27 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
   const takeText = computed(() => (take.value ? takeName(take.value) : (takeId.value ?? 'Ninguna · ajuste suelto')));
 
   const lines = useUnsavedLines(sendCounted);
+  /** The long list follows a frame later: the next scan doesn't wait for it. */
+  const listedLines = eachFrame(computed(() => lines.lines));
   const loose = useLooseLines(reason);
 
-  /** Counts what was written here: an answer that was on its way before is no longer news. */
-  let written = 0;
+  /** When this screen last changed the document: an answer that was on its way before is no longer news. */
+  let writtenAt = 0;
   function show(changed: AdjustmentReadModel) {
-    written += 1;
+    writtenAt = performance.now();
     document.value = changed;
+  }
+  /** Every line counted here comes back as a change. What others did is read once the scanner rests. */
+  async function untilScannerRests() {
+    while (writtenAt > 0 && performance.now() - writtenAt < REST_MS) {
+      await new Promise((resolve) => setTimeout(resolve, REST_MS));
+    }
   }
 
   const { loading, error: loadError } = useReload(
     async () => {
-      const before = written;
+      await untilScannerRests();
+      const before = writtenAt;
       const adjustmentId = document.value?.adjustmentId ?? data.adjustmentId;
       const isSettled = document.value && !['draft', 'in_review'].includes(document.value.status);
       const [everywhere, campaigns, stored] = await Promise.all([
@@ -88,7 +100,7 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
       locations.value = everywhere;
       takes.value = campaigns;
       if (stored === null) throw new Error('Ajuste no encontrado.');
-      if (stored && written === before && !busy.value && lines.lines.size === 0) {
+      if (stored && writtenAt === before && !busy.value && lines.lines.size === 0) {
         if (!document.value) head.note = stored.note ?? '';
         document.value = stored;
       }
@@ -108,7 +120,7 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
   });
 
   watch(
-    () => lines.lines.size > 0 || (!document.value && loose.lines.length > 0),
+    () => lines.error !== '' || (!document.value && loose.lines.length > 0),
     (dirty) => tab.setDirty(dirty),
   );
 
@@ -122,10 +134,12 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
       adjustmentId: sheet?.adjustmentId,
       ...counted,
     });
-    show(saved);
-    if (sheet) return;
-    tab.setData({ adjustmentId: saved.adjustmentId }, `${saved.documentNumber || 'Hoja'} · ${placeName.value}`);
-    notice.value = `Se creó TU hoja ${saved.documentNumber} en la toma ${takeText.value} — desde aquí cada línea se guarda al toque.`;
+    return () => {
+      show(saved);
+      if (sheet) return;
+      tab.setData({ adjustmentId: saved.adjustmentId }, `${saved.documentNumber || 'Hoja'} · ${placeName.value}`);
+      notice.value = `Se creó TU hoja ${saved.documentNumber} en la toma ${takeText.value} — desde aquí cada línea se guarda al toque.`;
+    };
   }
 
   async function sendCounted(changes: readonly LineChange[]) {
@@ -136,14 +150,16 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
         .map(({ line: { countedBy: _, countedAt: __, appliedAt: ___, ...line } }) => line),
     }));
     const { value: sheet } = document;
-    if (sheet && isRecount.value && !sheet.takeId) {
-      show(await pos.addAdjustmentCountLines({ adjustmentId: sheet.adjustmentId, items }));
-    } else await capture({ items });
+    if (!sheet || !isRecount.value || sheet.takeId) return capture({ items });
+    const saved = await pos.addAdjustmentCountLines({ adjustmentId: sheet.adjustmentId, items });
+    return () => show(saved);
   }
 
   const products = computed(() =>
     counts.value
-      ? countedProducts(document.value?.items ?? [], lines.lines, (productId) => productsById.value.get(productId))
+      ? countedProducts(document.value?.items ?? [], listedLines.value, (productId) =>
+          productsById.value.get(productId),
+        )
       : [],
   );
   const missingTrace = computed(() => {
@@ -232,7 +248,8 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
     /** True once the code stands on the sheet. */
     noteDown: (code: UnidentifiedCountInput) =>
       run(async () => {
-        await capture({ items: [], unidentified: [code] });
+        const showSaved = await capture({ items: [], unidentified: [code] });
+        showSaved();
         return true;
       }),
     retry: () =>

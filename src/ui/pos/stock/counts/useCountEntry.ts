@@ -1,7 +1,8 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, toRefs } from 'vue';
+import { presentacionDelCodigo } from '../../../../core/domain/catalogue/product-model';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import type { ProductPresentation, ProductReadModel } from '../../../../core/types/products';
-import { isNumber, looksScanned, numberIn, scannedInto } from '../../../composables/scanned-code';
+import { isNumber, looksScanned, numberIn, scannedInto, unknownCode } from '../../../composables/scanned-code';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { productList, useScanBox } from '../../../composables/useScanBox';
 
@@ -47,10 +48,13 @@ export function useCountEntry({ counts, add }: CountEntryRules) {
   const settle = () => {
     settled = { ...typed };
   };
+  let foundAsPack = false;
   const presentations = computed(() => presentationsOf(product.value));
 
-  function open(chosen: ProductReadModel, quantity = 1) {
+  /** A line starts with loose units, also when it was found by the code of a box: then somebody must look at it. */
+  function open(chosen: ProductReadModel, quantity = 1, presIndex = 0) {
     product.value = chosen;
+    foundAsPack = presIndex > 0;
     Object.assign(typed, untouched, { quantity: String(quantity) });
     error.value = '';
     settle();
@@ -77,11 +81,17 @@ export function useCountEntry({ counts, add }: CountEntryRules) {
     return true;
   }
 
+  function step(by: 1 | -1) {
+    const least = counts() ? 0 : -9999;
+    typed.quantity = String(Math.max(least, roundQuantity(signedNumber(typed.quantity) + by)));
+    settle();
+  }
+
   const box = useScanBox({
     list: productList(index),
     limit: 20,
     enterTakes: ['code', 'highlighted'],
-    take: (found, { quantity }) => open(found, quantity),
+    take: (found, { quantity, term }) => open(found, quantity, presentacionDelCodigo(found, term)),
   });
 
   return proxyRefs({
@@ -91,22 +101,22 @@ export function useCountEntry({ counts, add }: CountEntryRules) {
     goOnTo(next: ProductReadModel) {
       if (confirm()) open(next);
     },
-    /** Enter in a field, where the next product may have been scanned: the field then says again what it said. */
+    /**
+     * Enter in a field, where the next product may have been scanned: the field then says again what it said. The same
+     * product once more is one more of it.
+     */
     enter(field: 'quantity' | 'place') {
       const text = typed[field].trim();
       const scan = scannedInto(index.value, text);
       if (!scan && !looksScanned(text)) return void confirm();
       Object.assign(typed, settled, scan?.typedBefore && { [field]: scan.typedBefore });
-      if (!confirm()) return;
-      if (scan) open(scan.product);
-      // Nobody knows it: the box says so, and what can be done about it.
-      else box.text = text;
+      if (!scan) error.value = `${unknownCode(text)} Termina esta línea y vuelve a escanearlo.`;
+      else if (foundAsPack)
+        error.value = 'Escaneaste un empaque: revisa la presentación y confirma esta línea con Enter.';
+      else if (scan.product.productId === product.value?.productId && !scan.typedBefore) step(1);
+      else if (confirm()) open(scan.product, 1, scan.presIndex);
     },
-    step(by: 1 | -1) {
-      const least = counts() ? 0 : -9999;
-      typed.quantity = String(Math.max(least, roundQuantity(signedNumber(typed.quantity) + by)));
-      settle();
-    },
+    step,
     cancel() {
       product.value = undefined;
       error.value = '';

@@ -59,7 +59,10 @@ export function useTake(takeId: string) {
       const { adjustmentId, locationId } = sheet;
       await pos.captureCount({ takeId, locationId, adjustmentId, items: [{ productId, countLines: [counted] }] });
     }
-    await reload();
+    const saved = await pos.listTakeSheets(takeId);
+    return () => {
+      allSheets.value = saved;
+    };
   });
 
   const isOpen = computed(() => take.value?.status === 'open');

@@ -17,9 +17,9 @@ const STEPS_END_MS = 700;
 /**
  * What was counted or corrected and isn't in the core yet. The screen shows these lines in place of the saved ones.
  * One saving runs at a time; what changes meanwhile goes with the next one, and what is refused stays and can be sent
- * again.
+ * again. `send` answers what shows the saved lines: they take over in one drawing.
  */
-export function useUnsavedLines<Change extends LineChange>(send: (changes: readonly Change[]) => Promise<unknown>) {
+export function useUnsavedLines<Change extends LineChange>(send: (changes: readonly Change[]) => Promise<() => void>) {
   const lines = shallowRef<ReadonlyMap<string, Change>>(new Map());
   const error = ref('');
   let queue: Promise<unknown> = Promise.resolve();
@@ -32,7 +32,8 @@ export function useUnsavedLines<Change extends LineChange>(send: (changes: reado
   async function sendAll() {
     const changes = [...lines.value.values()];
     if (changes.length === 0) return;
-    await send(changes);
+    const show = await send(changes);
+    show();
     keep((change) => !changes.includes(change));
   }
 
