@@ -252,6 +252,12 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
 
   const onTheRoad = transfers.find(({ status }) => status === 'shipped');
   const held = (await core.listInvoiceMatches()).find(({ match }) => match === 'pending');
+  const [pair] = await core.getInterSiteAccount({});
+  const settlement = pair?.compensaciones.find(({ status }) => status === 'voided');
+  const [owed] = await core.listSupplierBalances();
+  const account = await core.getSupplierStatement(supplierId);
+  const notes = account?.creditNotes.map(({ supplierReturnId }) => `n${supplierReturnId}`) ?? [];
+
   const partlyHere = orders.find(({ received, status }) => received === 'partial' && status !== 'cancelled');
 
   const documents: Documents = {
@@ -343,7 +349,26 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { name: 'estado-cuenta-cobro', data: { customerId }, act: (page) => press(page, 'Registrar cobro') },
     ],
     'proveedor-editor': [{ data: { supplierId } }],
-    'estado-cuenta-proveedor': [{ data: { supplierId } }],
+    'estado-cuenta-proveedor': [
+      { data: { supplierId: idOf(owed?.supplierId) } },
+      {
+        name: 'estado-cuenta-proveedor-pagar',
+        data: { supplierId: idOf(owed?.supplierId) },
+        act: (page) => press(page, 'Registrar pago'),
+      },
+      {
+        name: 'estado-cuenta-proveedor-nota',
+        data: { supplierId },
+        act: (page) => page.getByText('Devuelta en dinero', { exact: true }).first().click(),
+      },
+    ],
+    'cuentas-pagar': [{}, { name: 'cuentas-pagar-antiguedad', act: (page) => press(page, 'Antigüedad') }],
+    'nota-credito-proveedor-doc': [{ data: { supplierId, noteKey: idOf(notes.at(-1)) } }],
+    'cuenta-locales': [
+      { act: (page) => page.getByLabel('Ver el detalle de').first().click() },
+      { name: 'cuenta-locales-compensar', act: (page) => page.getByText('Compensar', { exact: true }).first().click() },
+    ],
+    compensacion: [{ data: { settlementId: idOf(settlement?.settlementId) } }],
     'importar-productos': [{}, { name: 'importar-vista-previa', act: chooseSpreadsheet }],
     promociones: [
       {},

@@ -75,6 +75,12 @@ export function partesDe(instant: string | null | undefined) {
   };
 }
 
+/** With the month's name: "5 mar 2025". */
+export function diaConMes(instant: string | null | undefined) {
+  const parts = partesDe(instant);
+  return parts ? `${parts.day} ${parts.mes} ${parts.year}` : '—';
+}
+
 /** The same day as date fields give it, "2025-03-05": to filter by what the rows show. */
 export const diaISO = (instant: string) => (isBareDay(instant) ? instant : utcToZonedDay(instant, shopZone()));
 

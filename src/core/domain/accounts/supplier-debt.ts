@@ -30,6 +30,12 @@ export const dueDay = ({ dueDate, issueDate }: Pick<SupplierInvoiceReadModel, 'd
 export const detractionOf = (invoices: readonly SupplierInvoiceReadModel[]) =>
   sumMoney(invoices.filter((one) => invoiceDebt(one) > 0).map(({ totals }) => totals.detractionAmount ?? 0));
 
+/** What of it the deposits so far leave to be deposited. */
+export function detractionToDeposit(detraction: number, payments: readonly SupplierPaymentReadModel[]) {
+  const deposits = payments.filter(({ kind }) => kind === 'detraction');
+  return Math.max(0, roundMoney(detraction - sumMoney(deposits.map(({ amount }) => amount))));
+}
+
 /** How much of each deposit settles detracciones, the oldest deposit first; only money beyond them pays debt. */
 export function detractionDeposits(detraction: number, payments: readonly SupplierPaymentReadModel[]) {
   let pending = detraction;

@@ -1,5 +1,10 @@
 import { type PayableRecords, type SupplierAccount, supplierAccount } from '../../domain/accounts/payables';
-import { detractionOf, NOTHING_OPEN, supplierInvoiceNumber } from '../../domain/accounts/supplier-debt';
+import {
+  detractionOf,
+  detractionToDeposit,
+  NOTHING_OPEN,
+  supplierInvoiceNumber,
+} from '../../domain/accounts/supplier-debt';
 import { exceedsMovementLimit, hasShiftBalance } from '../../domain/cash/cash-sessions';
 import { DomainError } from '../../domain/domain-error';
 import {
@@ -9,7 +14,7 @@ import {
 } from '../../domain/purchasing/order-advances';
 import { optionalText } from '../../domain/required-text';
 import { hasPermission, requireMinimumRole, roleAtLeast } from '../../domain/roles';
-import { roundMoney, sumMoney } from '../../domain/rounding';
+import { roundMoney } from '../../domain/rounding';
 import type { CoreContext } from '../../types/context';
 import type { ApproveSupplierPayment, RecordSupplierPayment, SupplierPaymentReadModel } from '../../types/payables';
 import type { PaymentMethod, TenantConfig } from '../../types/tenant-config';
@@ -103,9 +108,7 @@ async function assertOwed(core: CoreContext, payment: PaymentRequest, records: P
   const { kind, supplierId, purchaseOrderId, invoiceId } = payment;
   const account = supplierAccount(supplierId, records);
   // Deposits first settle the invoices' detracciones, which are no part of the debt.
-  const deposits = account.payments.filter((one) => one.kind === 'detraction');
-  const pending = roundMoney(detractionOf(account.invoices) - sumMoney(deposits.map(({ amount }) => amount)));
-  const toDeposit = kind === 'detraction' ? Math.max(0, pending) : 0;
+  const toDeposit = kind === 'detraction' ? detractionToDeposit(detractionOf(account.invoices), account.payments) : 0;
   if (invoiceId && !purchaseOrderId) return assertInvoiceTakes(payment, records, account, toDeposit);
 
   const { orders, receipts } = await supplierOrders(core, payment);
