@@ -312,6 +312,15 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { name: 'kardex-unidades', data: { productId } },
       { name: 'kardex-valorizado', data: { productId, valued: true } },
       { name: 'kardex-series', data: { productId: serialProduct } },
+      {
+        name: 'kardex-costo',
+        data: {
+          productId: idOf(landedCosts[0]?.allocations[0]?.productId),
+          valued: true,
+          highlightSource: landedCosts[0]?.landedCostId,
+        },
+        act: (page) => page.locator('.kardex__row[data-hl]').waitFor(),
+      },
     ],
     inventario: [
       {},
