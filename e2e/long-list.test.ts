@@ -59,3 +59,13 @@ test('a list of 50,000 rows draws those in sight and is worked by keyboard', asy
   await page.keyboard.press('Enter');
   await page.locator('.tab', { hasText: 'COT-00-49959' }).waitFor();
 });
+
+test('what is measured a frame late is no fault to close away', async () => {
+  const { page } = terminal;
+  const report = (message: string) =>
+    page.evaluate((text) => void window.dispatchEvent(new ErrorEvent('error', { message: text })), message);
+  await report('ResizeObserver loop completed with undelivered notifications.');
+  expect(await page.locator('#app-error-overlay').count()).toBe(0);
+  await report('Something broke.');
+  expect(await page.locator('#app-error-overlay').innerText()).toContain('Something broke.');
+});
