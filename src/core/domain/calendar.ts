@@ -46,6 +46,16 @@ const wallTimeToUtc = (day: string, time: string, timeZone: string) => {
   }
 };
 
+/** What the zone's clocks show at an instant, written as if it were UTC: calendar arithmetic without a machine's zone. */
+export const zonedClock = (instant: Date, timeZone: string = DEFAULT_TIME_ZONE) =>
+  new Date(wallClock(instant.getTime(), timeZone).getTime() + instant.getMilliseconds());
+
+/** The instant at which the zone's clocks show that. */
+export function zonedClockToUtc(shown: Date, timeZone: string = DEFAULT_TIME_ZONE) {
+  const [day = '', time = ''] = shown.toISOString().replace('Z', '').split('T');
+  return wallTimeToUtc(day, time, timeZone);
+}
+
 /** The first instant of a calendar day in the zone. */
 export const zonedDayStartUtc = (day: string, timeZone: string = DEFAULT_TIME_ZONE) =>
   wallTimeToUtc(day, '00:00:00.000', timeZone);

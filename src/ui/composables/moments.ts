@@ -6,7 +6,7 @@ import { useTenantConfig } from './useTenantConfig';
  * machine is set to.
  */
 
-const shopZone = () => useTenantConfig().config.value.timeZone || DEFAULT_TIME_ZONE;
+export const shopZone = () => useTenantConfig().config.value.timeZone || DEFAULT_TIME_ZONE;
 
 const clocks = new Map<string, Intl.DateTimeFormat>();
 

@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
+import { openTestWindow } from '../stores/testing';
 import { comparacionDePeriodo, etiquetaDePeriodo, type Periodo, ventanaDePeriodo } from './periodo';
 
-/** "2026-03-31 10:00" by this machine's clock, as the instant that windows hold. */
-const at = (local: string) => new Date(local.replace(' ', 'T')).toISOString();
+await openTestWindow({});
 
-const lateMarch = new Date('2026-03-31T10:00:00');
+/** "2026-03-31 10:00" by the shop's clock, as the instant that windows hold. */
+const at = (local: string) => new Date(`${local.replace(' ', 'T')}-05:00`).toISOString();
+
+const lateMarch = new Date(at('2026-03-31 10:00'));
 const custom: Periodo = { modo: 'custom', desde: '2026-03-20', hasta: '2026-03-10' };
 
 test.each<[Periodo, string, string, string]>([
@@ -14,7 +17,7 @@ test.each<[Periodo, string, string, string]>([
   [{ modo: 'anterior' }, '2026-01-10 08:00', '2025-12-01 00:00', '2026-01-01 00:00'],
   [custom, '2026-05-01 08:00', '2026-03-10 00:00', '2026-03-21 00:00'],
 ])('the window of %o at %s', (periodo, now, from, to) => {
-  expect(ventanaDePeriodo(periodo, new Date(now.replace(' ', 'T')))).toEqual({ from: at(from), to: at(to) });
+  expect(ventanaDePeriodo(periodo, new Date(at(now)))).toEqual({ from: at(from), to: at(to) });
 });
 
 test.each<[Periodo, [string, string], [string, string]]>([
@@ -40,7 +43,7 @@ test('says the period in words, and waits for both dates', () => {
   const halfChosen: Periodo = { modo: 'custom', desde: '2026-03-20', hasta: '' };
   expect(ventanaDePeriodo(halfChosen)).toBeUndefined();
   expect(comparacionDePeriodo(halfChosen)).toBeUndefined();
-  const january = new Date('2026-01-10T08:00:00');
+  const january = new Date(at('2026-01-10 08:00'));
   const labels = [halfChosen, custom, { modo: 'semana' } as const, { modo: 'anterior' } as const].map((periodo) =>
     etiquetaDePeriodo(periodo, january),
   );

@@ -1,3 +1,6 @@
+import { zonedClock, zonedClockToUtc } from '../../core/domain/calendar';
+import { shopZone } from './moments';
+
 const PRESETS = [
   { modo: 'hoy', label: 'Hoy' },
   { modo: 'semana', label: 'Esta semana' },
@@ -27,18 +30,23 @@ interface Span {
   to: Date;
 }
 
-/** Midnight by this machine's clock; a day or month beyond the end rolls over. */
-const day = (year: number, month: number, date: number) => new Date(year, month, date);
+/*
+ * Days begin by the shop's clock, whatever zone this machine is set to. Its readings are held as if they were UTC.
+ */
+const shopClock = (now: Date) => zonedClock(now, shopZone());
 
-const monthStart = (date: Date, months = 0) => day(date.getFullYear(), date.getMonth() + months, 1);
-const dayStart = (date: Date, days = 0) => day(date.getFullYear(), date.getMonth(), date.getDate() + days);
+/** Midnight; a day or month beyond the end rolls over. */
+const day = (year: number, month: number, date: number) => new Date(Date.UTC(year, month, date));
+
+const monthStart = (date: Date, months = 0) => day(date.getUTCFullYear(), date.getUTCMonth() + months, 1);
+const dayStart = (date: Date, days = 0) => day(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate() + days);
 
 function spanOf({ modo, desde, hasta }: Periodo, now: Date): Span | undefined {
   switch (modo) {
     case 'hoy':
       return { from: dayStart(now), to: dayStart(now, 1) };
     case 'semana': {
-      const monday = dayStart(now, -((now.getDay() + 6) % 7));
+      const monday = dayStart(now, -((now.getUTCDay() + 6) % 7));
       return { from: monday, to: dayStart(monday, 7) };
     }
     case 'mes':
@@ -48,7 +56,7 @@ function spanOf({ modo, desde, hasta }: Periodo, now: Date): Span | undefined {
     case 'custom': {
       if (!desde || !hasta) return undefined;
       const [first, last] = desde <= hasta ? [desde, hasta] : [hasta, desde];
-      return { from: new Date(`${first}T00:00:00`), to: dayStart(new Date(`${last}T00:00:00`), 1) };
+      return { from: new Date(first), to: dayStart(new Date(last), 1) };
     }
   }
 }
@@ -56,16 +64,15 @@ function spanOf({ modo, desde, hasta }: Periodo, now: Date): Span | undefined {
 /** The same time of day, earlier by whole days. */
 function daysBefore(date: Date, days: number) {
   const earlier = new Date(date);
-  earlier.setDate(earlier.getDate() - days);
+  earlier.setUTCDate(earlier.getUTCDate() - days);
   return earlier;
 }
 
 /** The same day and time one month earlier; a shorter month counts to its last day. */
 function monthBefore(date: Date) {
   const earlier = new Date(date);
-  const lastDay = day(date.getFullYear(), date.getMonth(), 0).getDate();
-  earlier.setDate(1);
-  earlier.setMonth(date.getMonth() - 1, Math.min(date.getDate(), lastDay));
+  const lastDay = dayStart(monthStart(date), -1).getUTCDate();
+  earlier.setUTCMonth(date.getUTCMonth() - 1, Math.min(date.getUTCDate(), lastDay));
   return earlier;
 }
 
@@ -83,32 +90,35 @@ function spanBefore(modo: Periodo['modo'], { from, to: cut }: Span, stillRunning
   }
 }
 
-const ventana = ({ from, to }: Span): Ventana => ({ from: from.toISOString(), to: to.toISOString() });
+const ventana = ({ from, to }: Span): Ventana => ({
+  from: zonedClockToUtc(from, shopZone()),
+  to: zonedClockToUtc(to, shopZone()),
+});
 
 /** The instants that a period covers; none while its dates aren't both chosen. */
 export function ventanaDePeriodo(periodo: Periodo, now = new Date()): Ventana | undefined {
-  const span = spanOf(periodo, now);
+  const span = spanOf(periodo, shopClock(now));
   return span && ventana(span);
 }
 
-const calendarDay = (date: Date) =>
-  [date.getFullYear(), date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0')).join('-');
+const calendarDay = (date: Date) => date.toISOString().slice(0, 10);
 
 /**
- * The first and the last day of a period by the shop's calendar, whatever zone this machine is set to: `today` is the
- * shop's (`diaISO`), and what happened is told apart by its `diaISO` too. None while its dates aren't both chosen.
+ * The first and the last day of a period: `today` is the shop's (`diaISO`), and what happened is told apart by its
+ * `diaISO` too. None while its dates aren't both chosen.
  */
 export function diasDePeriodo(periodo: Periodo, today: string) {
-  const span = spanOf(periodo, new Date(`${today}T12:00:00`));
+  const span = spanOf(periodo, new Date(today));
   return span && { desde: calendarDay(span.from), hasta: calendarDay(dayStart(span.to, -1)) };
 }
 
 /** The period up to now, and as much of the one before: this month so far against last month up to the same day. */
 export function comparacionDePeriodo(periodo: Periodo, now = new Date()) {
-  const span = spanOf(periodo, now);
+  const shown = shopClock(now);
+  const span = spanOf(periodo, shown);
   if (!span) return undefined;
-  const stillRunning = now < span.to;
-  const actual = stillRunning ? { from: span.from, to: now } : span;
+  const stillRunning = shown < span.to;
+  const actual = stillRunning ? { from: span.from, to: shown } : span;
   return { actual: ventana(actual), anterior: ventana(spanBefore(periodo.modo, actual, stillRunning)) };
 }
 
@@ -120,5 +130,6 @@ export function etiquetaDePeriodo({ modo, desde, hasta }: Periodo, now = new Dat
   if (modo === 'hoy') return 'hoy';
   if (modo === 'semana') return 'esta semana';
   if (modo === 'custom') return desde && hasta ? `${shortDate(desde)} al ${shortDate(hasta)}` : 'elige las dos fechas';
-  return monthStart(now, modo === 'anterior' ? -1 : 0).toLocaleDateString('es-PE', { month: 'long', year: 'numeric' });
+  const month = monthStart(shopClock(now), modo === 'anterior' ? -1 : 0);
+  return month.toLocaleDateString('es-PE', { month: 'long', year: 'numeric', timeZone: 'UTC' });
 }
