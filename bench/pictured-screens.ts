@@ -37,6 +37,10 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 const showCard = (page: Page, name: string) =>
   page.getByRole('region', { name, exact: true }).evaluate((card) => card.scrollIntoView());
 
+/** A list under the figures that add it up. */
+const showPanel = (title: string) => (page: Page) =>
+  page.getByRole('heading', { name: title, exact: true }).evaluate((heading) => heading.scrollIntoView());
+
 /** New and known products, units, wrong cells. */
 async function chooseSpreadsheet(page: Page) {
   const book = utils.book_new();
@@ -602,6 +606,8 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         },
       },
     ],
+    rentabilidad: [{}, { name: 'rentabilidad-productos', act: showPanel('Margen por producto') }],
+    comprobantes: [{}, { name: 'comprobantes-lista', act: showPanel('Comprobantes') }],
     'reponer-tienda': [
       {},
       {

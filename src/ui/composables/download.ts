@@ -1,3 +1,5 @@
+export const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+
 /** The browser has taken a file over long before; then its memory is given back. */
 const HANDED_OVER_MS = 2000;
 

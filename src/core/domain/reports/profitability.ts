@@ -107,7 +107,8 @@ function addFigures(row: ProductProfitRow, { unitsSold, revenue, revenueGross, c
 const addKnown = (sum: number | undefined, amount: number | undefined) =>
   sum === undefined || amount === undefined ? undefined : roundMoney(sum + amount);
 
-const percentOf = (part: number, whole: number) => (whole === 0 ? 0 : roundTo((part / whole) * 100, 1));
+/** Of sales that returns outweigh there is no share: it would show a loss as a gain. */
+export const percentOf = (part: number, whole: number) => (whole > 0 ? roundTo((part / whole) * 100, 1) : 0);
 
 const cashMargin = ({
   revenueGross,

@@ -22,6 +22,10 @@ export interface ListColumn<Row> {
   title: string;
   /** The title is only read out: the column explains itself. */
   untitled?: boolean;
+  /** Said while the mouse rests on the title. */
+  hint?: string;
+  /** The rows are in this column's order. */
+  sorted?: boolean;
   /** Nothing to tell shows as "—". */
   text?: (row: Row) => string | undefined;
   /** Numbers are compared down the right edge. */

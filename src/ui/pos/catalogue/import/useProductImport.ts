@@ -3,7 +3,7 @@ import { DEFAULT_PRODUCT_NAME_TEMPLATE } from '../../../../core/domain/catalogue
 import { igvCreditActiveFor } from '../../../../core/domain/tax';
 import type { ImportPlan } from '../../../../core/types/product-import';
 import type { ProductReadModel } from '../../../../core/types/products';
-import { download } from '../../../composables/download';
+import { download, XLSX_TYPE } from '../../../composables/download';
 import { useAction } from '../../../composables/useAction';
 import { catalogueNow } from '../../../composables/useCatalogue';
 import { formatError } from '../../../stores/format-error';
@@ -12,8 +12,6 @@ import { countRows, keyOfNewValue } from './import-rows';
 import { type ImportOutcome, type ImportProgress, importProducts, type PlannedImport } from './import-run';
 import { templateRows } from './import-template';
 import { openSpreadsheets, type Spreadsheets } from './spreadsheet';
-
-const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
 
 const existingEntry = (product: ProductReadModel) => {
   const { productId, name, standardCost = 0, defaultTaxRate = 0, categoryId, gtin, baseUnitCode } = product;

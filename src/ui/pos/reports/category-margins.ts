@@ -1,0 +1,35 @@
+import { percentOf } from '../../../core/domain/reports/profitability';
+import { roundMoney } from '../../../core/domain/rounding';
+import type { ProductProfitRow } from '../../../core/types/profitability';
+
+/** What the products of one category brought in. */
+export interface CategoryMarginRow {
+  name: string;
+  skuCount: number;
+  units: number;
+  revenue: number;
+  cost: number;
+  /** Costs that were known only after the sale are taken off too, so it isn't always sales less cost. */
+  utilidad: number;
+  marginPct: number;
+}
+
+export const SIN_CATEGORIA = 'Sin categoría';
+
+/** The most profitable category first. */
+export function aggregateCategoryMargins(products: readonly ProductProfitRow[]): CategoryMarginRow[] {
+  const groups = new Map<string, CategoryMarginRow>();
+  for (const { category, unitsSold, revenue, cost, margin } of products) {
+    const name = category || SIN_CATEGORIA;
+    const group = groups.get(name) ?? { name, skuCount: 0, units: 0, revenue: 0, cost: 0, utilidad: 0, marginPct: 0 };
+    groups.set(name, group);
+    group.skuCount += 1;
+    group.units = roundMoney(group.units + unitsSold);
+    group.revenue = roundMoney(group.revenue + revenue);
+    group.cost = roundMoney(group.cost + cost);
+    group.utilidad = roundMoney(group.utilidad + margin);
+  }
+  return [...groups.values()]
+    .map((group) => ({ ...group, marginPct: percentOf(group.utilidad, group.revenue) }))
+    .sort((one, other) => other.utilidad - one.utilidad);
+}

@@ -1,0 +1,66 @@
+import type { FiscalDocumentStatus } from '../../../core/types/fiscal';
+import type {
+  ComprobanteKind,
+  ComprobanteRow,
+  ComprobanteSums,
+  ComprobantesReport,
+} from '../../../core/types/fiscal-report';
+
+export const TIPOS: Readonly<Record<ComprobanteKind, string>> = {
+  boleta: 'Boletas',
+  factura: 'Facturas',
+  nota_credito: 'Notas de crédito',
+  sin_comprobante: 'Sin comprobante (nota de venta)',
+  sin_numero: 'Cobradas sin número fiscal',
+};
+
+export const ESTADOS: Readonly<Record<FiscalDocumentStatus, string>> = {
+  accepted: 'Aceptado',
+  pending: 'Por enviar',
+  rejected: 'Rechazado',
+  voided: 'Anulado',
+};
+
+export const tipoDe = ({ tipo, adelanto }: Pick<ComprobanteRow, 'tipo' | 'adelanto'>) =>
+  adelanto ? `${TIPOS[tipo]} · adelanto` : TIPOS[tipo];
+
+type Amounts = Pick<ComprobanteSums, 'base' | 'igv' | 'total'>;
+
+/** Credit notes take away; nothing stays a plain zero. */
+export function conSigno({ tipo, base, igv, total }: Amounts & { tipo: ComprobanteKind }): Amounts {
+  const signed = (amount: number) => (tipo === 'nota_credito' && amount !== 0 ? -amount : amount);
+  return { base: signed(base), igv: signed(igv), total: signed(total) };
+}
+
+const hasNumber = (tipo: ComprobanteKind) => tipo !== 'sin_comprobante' && tipo !== 'sin_numero';
+
+/** Whether a document is part of what is declared. */
+export const entraEnElNeto = ({ tipo, suma }: Pick<ComprobanteRow, 'tipo' | 'suma'>) => suma && hasNumber(tipo);
+
+/** A line of the summary. Documents that don't count tell no base and no IGV. */
+export interface LineaDeResumen extends Pick<ComprobanteSums, 'cantidad' | 'total'> {
+  label: string;
+  base?: number;
+  igv?: number;
+  /** The net in bold, what stands beside it muted. */
+  look?: 'net' | 'aside';
+}
+
+/** The documents by kind, their net, and what doesn't enter into it. */
+export function lineasDeResumen({ resumen, neto, noValidos }: ComprobantesReport): LineaDeResumen[] {
+  const line = (sums: ComprobantesReport['resumen'][number]) => ({
+    label: TIPOS[sums.tipo],
+    cantidad: sums.cantidad,
+    ...conSigno(sums),
+  });
+  return [
+    ...resumen.filter(({ tipo }) => hasNumber(tipo)).map(line),
+    { label: 'Neto', ...neto, look: 'net' },
+    ...resumen
+      .filter(({ tipo, cantidad }) => !hasNumber(tipo) && cantidad > 0)
+      .map((sums) => ({ ...line(sums), look: 'aside' as const })),
+    ...(noValidos.cantidad > 0
+      ? [{ label: 'Anulados o rechazados (no suman)', ...noValidos, look: 'aside' as const }]
+      : []),
+  ];
+}

@@ -1,0 +1,47 @@
+import type { ComprobantesReport } from '../../../core/types/fiscal-report';
+import { conSigno, ESTADOS, entraEnElNeto, lineasDeResumen, tipoDe } from './comprobante-rows';
+import type { WorkbookRow, WorkbookSheet } from './workbook';
+import { fechaDeHoja } from './workbook-names';
+
+export interface ComprobantesParaExcel {
+  periodo: string;
+  /** The chosen place by its name, or all of them. */
+  lugar: string;
+  /** When, as text. */
+  generado: string;
+  report: ComprobantesReport;
+}
+
+/**
+ * A period's documents as an accountant goes on working with them: the summary, and each document in a row. The rows
+ * that are marked as part of the net add up to it.
+ */
+export function hojasDeComprobantes({ periodo, lugar, generado, report }: ComprobantesParaExcel): WorkbookSheet[] {
+  const resumen: WorkbookRow[] = [
+    ['Comprobantes', undefined, undefined, undefined, undefined],
+    ['Período', periodo],
+    ['Lugar', lugar],
+    ['Generado', generado],
+    [],
+    ['Tipo', 'Cantidad', 'Base', 'IGV', 'Total'],
+    ...lineasDeResumen(report).map(({ label, cantidad, base, igv, total }) => [label, cantidad, base, igv, total]),
+  ];
+  const documentos: WorkbookRow[] = [
+    [
+      ...['Fecha', 'Tipo', 'Número', 'Número interno', 'Cliente', 'RUC / DNI'],
+      ...['Base', 'IGV', 'Total', 'Estado', 'En el neto'],
+    ],
+    ...report.filas.map((row) => {
+      const { base, igv, total } = conSigno(row);
+      return [
+        ...[fechaDeHoja(row.fecha), tipoDe(row), row.numero || undefined, row.numeroInterno],
+        ...[row.cliente ?? 'Público general', row.docCliente, base, igv, total],
+        ...[row.estado && ESTADOS[row.estado], entraEnElNeto(row) ? 'Sí' : 'No'],
+      ];
+    }),
+  ];
+  return [
+    { nombre: 'Resumen', filas: resumen, montos: [2, 3, 4] },
+    { nombre: 'Comprobantes', filas: documentos, montos: [6, 7, 8], fechas: [0] },
+  ];
+}

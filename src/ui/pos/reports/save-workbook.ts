@@ -1,0 +1,40 @@
+import { download, XLSX_TYPE } from '../../composables/download';
+import { formatError } from '../../stores/format-error';
+import type { WorkbookSheet } from './workbook';
+import type { WorkbookAnswer, WorkbookPart } from './workbook-parts';
+
+/** Handed over in a few milliseconds. */
+const ROWS_AT_ONCE = 2000;
+
+/** Lets a scan or a key go first. */
+const pause = () => new Promise((resolve) => setTimeout(resolve));
+
+async function handOver(worker: Worker, sheets: readonly WorkbookSheet[]) {
+  const tell = (part: WorkbookPart) => worker.postMessage(part);
+  for (const { filas, ...sheet } of sheets) {
+    tell({ sheet });
+    for (let from = 0; from < filas.length; from += ROWS_AT_ONCE) {
+      tell({ rows: filas.slice(from, from + ROWS_AT_ONCE) });
+      await pause();
+    }
+  }
+  tell('write');
+}
+
+/** Writes a workbook and offers it to be saved. What writes it is loaded with the first one. */
+export async function saveWorkbook(name: string, sheets: readonly WorkbookSheet[]) {
+  const worker = new Worker(new URL('./workbook-worker.ts', import.meta.url), { type: 'module' });
+  try {
+    const answer = await new Promise<WorkbookAnswer>((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<WorkbookAnswer>) => resolve(data);
+      worker.onerror = () => reject(new Error('no se pudo escribir'));
+      handOver(worker, sheets).catch(reject);
+    });
+    if ('failed' in answer) throw new Error(answer.failed);
+    download(name, new Blob([answer.file], { type: XLSX_TYPE }));
+  } catch (failure) {
+    throw new Error(`No se pudo generar el Excel: ${formatError(failure)}`);
+  } finally {
+    worker.terminate();
+  }
+}

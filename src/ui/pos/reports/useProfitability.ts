@@ -1,0 +1,90 @@
+import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
+import { sumMoney } from '../../../core/domain/rounding';
+import type { SiteReadModel } from '../../../core/types/sites';
+import { momento } from '../../composables/moments';
+import { comparacionDePeriodo, etiquetaDePeriodo, type Periodo } from '../../composables/periodo';
+import { useAction } from '../../composables/useAction';
+import { useReload } from '../../composables/useReload';
+import { usePos } from '../../stores/pos-store';
+import { aggregateCategoryMargins } from './category-margins';
+import { PROFIT_AREAS } from './profit-areas';
+import { hojasDeRentabilidad, nombreDeArchivo } from './profitability-sheets';
+import { saveWorkbook } from './save-workbook';
+import { useReport } from './use-report';
+import { useRowSearch } from './use-row-search';
+
+export const TODOS_LOS_LOCALES = 'Todos los locales';
+
+/** A period and the one before, up to the moment at which it was chosen: news in between don't move its end. */
+const spansOf = (periodo: Periodo) => ({ label: etiquetaDePeriodo(periodo), ...comparacionDePeriodo(periodo) });
+
+/** What the business earned in a period, by site, category and product. */
+export function useProfitability() {
+  const pos = usePos();
+  const periodo = ref<Periodo>({ modo: 'mes' });
+  const siteId = ref('');
+  const spans = shallowRef(spansOf(periodo.value));
+  watch(periodo, (chosen) => {
+    spans.value = spansOf(chosen);
+  });
+
+  const sites = shallowRef<SiteReadModel[]>([]);
+  useReload(
+    async () => {
+      sites.value = (await pos.listSites(false)).sort((one, other) => one.name.localeCompare(other.name, 'es'));
+    },
+    { areas: ['site'] },
+  );
+  const nameOfSite = (id: string) => (id ? (sites.value.find((site) => site.siteId === id)?.name ?? id) : 'Sin local');
+
+  const question = computed(() => ({ spans: spans.value, siteId: siteId.value }));
+  const { report, answered, outdated, loading, error } = useReport(
+    () => question.value,
+    ({ spans: { actual, anterior }, siteId: id }) =>
+      pos.getProfitability({
+        ...actual,
+        ...(anterior && { prevFrom: anterior.from, prevTo: anterior.to }),
+        ...(id && { siteId: id }),
+      }),
+    PROFIT_AREAS,
+  );
+
+  const products = computed(() => report.value?.rows ?? []);
+  const { search, shown } = useRowSearch(
+    () => products.value,
+    ({ name, sku, category }) => `${name} ${sku} ${category}`,
+  );
+  const totalProfit = computed(() => sumMoney(products.value.map(({ margin }) => margin)));
+  const categories = computed(() => aggregateCategoryMargins(products.value));
+  const bySite = computed(() =>
+    (report.value?.bySite ?? []).map(({ siteId: id, totals }) => ({ id, nombre: nameOfSite(id), totals })),
+  );
+
+  const exporting = useAction();
+  const exportar = () =>
+    exporting.run(async () => {
+      if (!report.value || !answered.value) return;
+      const { spans: asked, siteId: id } = answered.value;
+      const local = id ? nameOfSite(id) : '';
+      const sheets = hojasDeRentabilidad({
+        periodo: asked.label,
+        local: local || TODOS_LOS_LOCALES,
+        generado: momento(new Date().toISOString()),
+        summary: report.value.summary,
+        productos: shown.value,
+        utilidadTotal: totalProfit.value,
+        porLocal: bySite.value,
+        categorias: categories.value,
+        busqueda: search.value,
+      });
+      await saveWorkbook(nombreDeArchivo(asked.label, local), sheets);
+    });
+
+  return proxyRefs({
+    ...{ periodo, siteId, sites, search },
+    ...{ products, shown, totalProfit, categories, bySite },
+    summary: computed(() => report.value?.summary),
+    ...{ outdated, loading, error },
+    ...{ exportar, exporting: exporting.busy, exportError: exporting.error },
+  });
+}

@@ -1,0 +1,55 @@
+import { type CellObject, utils, write } from '@e965/xlsx';
+
+export type WorkbookCell = string | number | undefined;
+export type WorkbookRow = readonly WorkbookCell[];
+
+/** A sheet as plain cells, and what the numbers of its columns are; all positions count from 0. */
+export interface WorkbookSheet {
+  nombre: string;
+  /** The titles first. */
+  filas: readonly WorkbookRow[];
+  montos: readonly number[];
+  /** Already times a hundred. */
+  porcentajes?: readonly number[];
+  /** Moments as `fechaDeHoja` gives them. */
+  fechas?: readonly number[];
+  /** Rows whose numbers are no money although they stand in such a column. */
+  filasSinMonto?: readonly number[];
+}
+
+const DATE_FORMAT = 'dd/mm/yyyy hh:mm';
+const NARROWEST = 12;
+
+function formatOf({ montos, porcentajes, fechas, filasSinMonto }: WorkbookSheet, row: number, column: number) {
+  if (porcentajes?.includes(column)) return '0.0';
+  if (fechas?.includes(column)) return DATE_FORMAT;
+  return montos.includes(column) && !filasSinMonto?.includes(row) ? '#,##0.00' : undefined;
+}
+
+/** In characters: as much as the longest cell needs. */
+function widthOf({ filas, fechas }: WorkbookSheet, column: number) {
+  let width = NARROWEST;
+  for (const row of filas) {
+    const cell = row[column];
+    const shown = typeof cell === 'number' && fechas?.includes(column) ? DATE_FORMAT : String(cell ?? '');
+    width = Math.max(width, shown.length + 2);
+  }
+  return width;
+}
+
+/** An .xlsx whose numbers are numbers and whose dates are dates, so that an accountant can go on working with it. */
+export function writeWorkbook(sheets: readonly WorkbookSheet[]): Uint8Array<ArrayBuffer> {
+  const book = utils.book_new();
+  for (const sheet of sheets) {
+    const written = utils.aoa_to_sheet(sheet.filas as WorkbookCell[][], { dense: true });
+    const cells: (CellObject | undefined)[][] = written['!data'] ?? [];
+    cells.forEach((row, at) => {
+      row?.forEach((cell, column) => {
+        if (cell?.t === 'n') cell.z = formatOf(sheet, at, column);
+      });
+    });
+    written['!cols'] = Array.from(sheet.filas[0] ?? [], (_, column) => ({ wch: widthOf(sheet, column) }));
+    utils.book_append_sheet(book, written, sheet.nombre);
+  }
+  return new Uint8Array(write(book, { type: 'array', bookType: 'xlsx', compression: true }));
+}
