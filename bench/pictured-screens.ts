@@ -336,7 +336,40 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         },
       },
     ],
-    costos: [{ data: { productId } }],
+    costos: [{ name: 'costos-ninguno' }, { data: { productId } }],
+    'reporte-atributos': [
+      {},
+      {
+        name: 'reporte-atributos-ver',
+        act: (page) => page.getByRole('button', { name: 'Ver Andina' }).click(),
+      },
+    ],
+    'control-caja': [
+      {},
+      {
+        name: 'control-caja-hechos',
+        async act(page) {
+          await page.getByRole('button', { name: 'Período' }).click();
+          await page.getByRole('option', { name: 'Este mes' }).click();
+          await page
+            .getByRole('button', { name: /^Ver los hechos/ })
+            .first()
+            .click();
+        },
+      },
+    ],
+    'control-reposicion': [{}, { name: 'control-reposicion-mes', act: (page) => press(page, 'Este mes') }],
+    notificaciones: [{}, { name: 'notificaciones-todas', act: (page) => press(page, 'Todas') }],
+    'hist-ventas': [
+      {},
+      {
+        name: 'hist-ventas-filtros',
+        async act(page) {
+          await page.getByRole('button', { name: 'Filtros' }).click();
+          await page.getByLabel('Desde', { exact: true }).fill('2020-01-01');
+        },
+      },
+    ],
     'historia-unidad': [
       {
         data: { productId: serialProduct, productName: 'Teléfono de mesa', serialNumber: 'SN-1001' },

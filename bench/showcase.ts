@@ -68,7 +68,13 @@ export async function addRarities(core: CoreOperations) {
   await core.updateSupplier({
     ...{ supplierId, minimumOrderAmount: 500, fulfillmentMode: 'delivery', deliveryWeekday: 3, leadTimeDays: 2 },
   });
-  await core.defineAttribute({ code: 'marca', name: 'Marca', dataType: 'text', appliesToAll: true });
+  const { attributeId } = await core.defineAttribute({
+    ...{ code: 'marca', name: 'Marca', dataType: 'text', appliesToAll: true },
+  });
+  for (const [position, { productId }] of some(60, 30).entries()) {
+    const value = ['Andina', 'Andina', 'Costa Verde', 'Pilsen', 'pilsen'][position % 5];
+    await core.updateProduct({ productId, attributes: [{ attributeId, value }] });
+  }
   await core.createPriceList({ code: 'MAY', name: 'Mayoristas', adjustmentPct: -8 });
   await core.createPromotion({
     name: 'Desayuno a precio redondo',

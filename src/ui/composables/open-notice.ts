@@ -1,3 +1,4 @@
+import { computed } from 'vue';
 import type { Notification } from '../../core/types/notifications';
 import { useNavCatalog } from '../tabs/useNavCatalog';
 import { useTabActions } from '../tabs/useTabActions';
@@ -27,4 +28,14 @@ export function useOpenNotice() {
         return tabs.launch({ type: 'tool', kind });
     }
   };
+}
+
+/** What the worker's own menu doesn't show is no news to them either. */
+export function useOwnNotices(notices: () => readonly Notification[]) {
+  const { canSeeKind } = useNavCatalog();
+  return computed(() => {
+    const kinds = new Set(notices().map(({ target }) => target.kind));
+    const seen = new Set([...kinds].filter(canSeeKind));
+    return notices().filter(({ target }) => seen.has(target.kind));
+  });
 }

@@ -55,5 +55,7 @@ export interface RowOpening {
 /** A filter in force, shown beside a list's title. */
 export interface FilterChip {
   text: string;
+  /** What a click does; unless told, it takes the filter away. */
+  title?: string;
   clear: () => void;
 }

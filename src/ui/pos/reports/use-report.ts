@@ -11,6 +11,7 @@ export function useReport<Question, Report>(
   question: () => Question | undefined,
   ask: (question: Question) => Promise<Report>,
   areas: readonly Area[],
+  options: { everyShow?: boolean } = {},
 ) {
   const answer = shallowRef<{ question: Question; report: Report }>();
   const { loading, error, reload } = useReload(
@@ -18,7 +19,7 @@ export function useReport<Question, Report>(
       const asked = question();
       if (asked !== undefined) answer.value = { question: asked, report: await ask(asked) };
     },
-    { areas },
+    { areas, ...options },
   );
   watch(question, reload);
 

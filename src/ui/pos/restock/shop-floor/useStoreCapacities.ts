@@ -1,7 +1,7 @@
 import { computed, proxyRefs, ref, shallowRef, triggerRef, watch } from 'vue';
 import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
-import type { SiteReadModel } from '../../../../core/types/sites';
 import type { StoreCapacityRow } from '../../../../core/types/store-restock';
+import { useRestockSites } from '../../../composables/restock-sites';
 import { useAction } from '../../../composables/useAction';
 import { useInFront } from '../../../composables/useInFront';
 import { useReload } from '../../../composables/useReload';
@@ -13,8 +13,7 @@ import { useShelfGoods } from './shelf-goods';
 export function useStoreCapacities(firstSiteId: string | undefined) {
   const pos = usePos();
   const goodsOf = useShelfGoods();
-  const sites = shallowRef<readonly SiteReadModel[]>([]);
-  const siteId = ref(firstSiteId ?? '');
+  const { sites, siteId, readSites } = useRestockSites(firstSiteId);
   const known = shallowRef<readonly StoreCapacityRow[]>([]);
   const storeName = ref('la tienda');
   /**
@@ -39,18 +38,10 @@ export function useStoreCapacities(firstSiteId: string | undefined) {
     known.value.filter((row) => row.basis === 'foto' && (row.capacity ?? 0) > 0 && !editOf(row)),
   );
 
-  async function chooseSite() {
-    sites.value = (await pos.listSites(false)).filter(({ restock }) => restock?.enabled);
-    const isKnown = (id: string) => sites.value.some((site) => site.siteId === id);
-    if (isKnown(siteId.value)) return;
-    const own = await pos.getTerminalSiteId().catch(() => '');
-    siteId.value = isKnown(own) ? own : (sites.value[0]?.siteId ?? '');
-  }
-
   const { loading, error, reload } = useReload(
     async () => {
       refusal.value = '';
-      await chooseSite();
+      await readSites();
       const asked = siteId.value;
       if (!asked) {
         known.value = [];

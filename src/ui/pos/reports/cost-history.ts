@@ -1,0 +1,51 @@
+import { roundMoney, roundTo } from '../../../core/domain/rounding';
+import type { ProductLedgerViewRow } from '../../../core/types/inventory-views';
+
+export interface CostPoint {
+  /** In milliseconds. */
+  at: number;
+  cost: number;
+}
+
+export type Direction = 'up' | 'down' | 'flat';
+
+/** Goods that came from a supplier, and what all units then cost on average. */
+export interface PurchasedRow {
+  row: ProductLedgerViewRow;
+  cost: number;
+  /** Absent where nothing was left. */
+  average?: number;
+  /** Against the purchase before. */
+  direction: Direction;
+}
+
+export interface CostHistory {
+  purchases: readonly PurchasedRow[];
+  /** After each movement that left something on hand. */
+  averages: readonly CostPoint[];
+}
+
+const directionOf = (from: number, to: number): Direction => (to > from ? 'up' : to < from ? 'down' : 'flat');
+
+/** Oldest first, from a kardex, which tells the newest first. Costs are what was paid. */
+export function costHistory(rows: readonly ProductLedgerViewRow[], paidOf: (netCost: number) => number): CostHistory {
+  const shown = (net: number, paid: number | undefined) => (paid === undefined ? paidOf(net) : roundMoney(paid));
+  const purchases: PurchasedRow[] = [];
+  const averages: CostPoint[] = [];
+  for (const row of rows.toReversed()) {
+    const { unitCost, grossUnitCost, balanceUnitCost, balanceGrossUnitCost } = row;
+    const average = balanceUnitCost === undefined ? undefined : shown(balanceUnitCost, balanceGrossUnitCost);
+    if (average !== undefined) averages.push({ at: Date.parse(row.effectiveAt), cost: average });
+    if (row.sourceType !== 'purchase' || row.type !== 'in' || unitCost === undefined) continue;
+    const cost = shown(unitCost, grossUnitCost);
+    purchases.push({ row, cost, average, direction: directionOf(purchases.at(-1)?.cost ?? cost, cost) });
+  }
+  return { purchases, averages };
+}
+
+/** From the first to the last of the averages. */
+export function costVariation(averages: readonly CostPoint[]) {
+  const from = averages[0]?.cost ?? 0;
+  const to = averages.at(-1)?.cost ?? 0;
+  return { from, to, direction: directionOf(from, to), percent: from > 0 ? roundTo(((to - from) / from) * 100, 1) : 0 };
+}

@@ -1,0 +1,50 @@
+import { computed, proxyRefs, reactive, shallowRef } from 'vue';
+import { NOTIFICATION_HISTORY_DAYS } from '../../../core/domain/notifications';
+import type { Notification } from '../../../core/types/notifications';
+import { useOpenNotice, useOwnNotices } from '../../composables/open-notice';
+import { useReload } from '../../composables/useReload';
+import { usePos } from '../../stores/pos-store';
+
+/** A fact that this worker hasn't marked as read. Alerts go away by themselves, once solved. */
+export const isUnread = (notice: Notification) => notice.kind === 'event' && !notice.read;
+
+const isPending = (notice: Notification) => notice.kind === 'alert' || !notice.read;
+
+/** What happened in the last months and what waits now, read or not. */
+export function useNotices() {
+  const pos = usePos();
+  const openNotice = useOpenNotice();
+  const read = shallowRef<readonly Notification[]>([]);
+  const notices = useOwnNotices(() => read.value);
+  const filter = reactive({ view: 'pending' as 'pending' | 'all', category: '' });
+
+  const { loading, error, reload } = useReload(
+    async () => {
+      read.value = await pos.getNotifications({ includeRead: true, days: NOTIFICATION_HISTORY_DAYS });
+    },
+    { everyShow: true },
+  );
+
+  async function markRead({ id }: Notification) {
+    // Working out the alerts again takes a large shop seconds.
+    read.value = read.value.map((notice) =>
+      notice.id === id && notice.kind === 'event' ? { ...notice, read: true } : notice,
+    );
+    await pos.markNotificationRead(id).catch(reload);
+  }
+
+  return proxyRefs({
+    ...{ notices, filter, loading, error, markRead },
+    pending: computed(() => notices.value.filter(isPending).length),
+    shown: computed(() =>
+      notices.value.filter(
+        (notice) =>
+          (filter.view === 'all' || isPending(notice)) && (!filter.category || notice.category === filter.category),
+      ),
+    ),
+    open(notice: Notification) {
+      if (isUnread(notice)) void markRead(notice);
+      openNotice(notice);
+    },
+  });
+}

@@ -1,0 +1,86 @@
+import { computed, proxyRefs, reactive, shallowRef, watch } from 'vue';
+import { etiquetaAlmacen } from '../../../core/domain/stock/location-labels';
+import type { LocationReadModel } from '../../../core/types/locations';
+import type { DaysAsked } from '../../../core/types/sale-lists';
+import { diaISO } from '../../composables/moments';
+import { useReload } from '../../composables/useReload';
+import { usePos } from '../../stores/pos-store';
+import { daysTyped, FIRST_DAY } from './days-typed';
+import { matcherOf } from './history-search';
+import { isInView, type SaleHistoryRow, type SaleView, saleHistory } from './sale-history';
+import { salesBackFrom } from './sales-of-days';
+
+/** Without days asked, the list ends here. */
+const NEWEST = 100;
+
+/** The sales that came to their end: the newest, or all those of some days. */
+export function useSalesHistory() {
+  const pos = usePos();
+  const filter = reactive({ view: 'all' as SaleView, search: '', from: '', to: '', locationId: '' });
+
+  const days = computed((): DaysAsked | undefined => {
+    const { from, to } = daysTyped(filter);
+    if (!from && !to) return undefined;
+    return { from: from || FIRST_DAY, to: to || diaISO(new Date().toISOString()) };
+  });
+  /** Rows stay with the days that they answer, and never read as those of others. */
+  const answer = shallowRef<{ days?: DaysAsked; rows: readonly SaleHistoryRow[] }>({ rows: [] });
+  const rows = computed(() => (answer.value.days === days.value ? answer.value.rows : []));
+
+  async function readDays(asked: DaysAsked) {
+    const isNew = answer.value.days !== asked;
+    let read: readonly SaleHistoryRow[] = [];
+    for await (const sales of salesBackFrom(asked, pos.listSales)) {
+      if (days.value !== asked) return;
+      read = [...read, ...saleHistory(sales)];
+      if (isNew) answer.value = { days: asked, rows: read };
+    }
+    answer.value = { days: asked, rows: read };
+  }
+
+  const { loading, error, reload } = useReload(
+    async () => {
+      const asked = days.value;
+      if (asked) return readDays(asked);
+      // Older ones that somebody still has to finish come along.
+      const newest = (await pos.listSales()).slice(0, NEWEST);
+      if (!days.value) answer.value = { rows: saleHistory(newest) };
+    },
+    { areas: ['sale', 'sale_return'] },
+  );
+  watch(days, reload);
+
+  const locations = shallowRef<readonly LocationReadModel[]>([]);
+  let startsAtOwnPlace = true;
+  useReload(
+    async () => {
+      const all = await pos.listLocations(false);
+      locations.value = all.filter(({ type }) => type !== 'transit' && type !== 'damaged');
+      if (!startsAtOwnPlace) return;
+      startsAtOwnPlace = false;
+      const own = await pos.getTerminalLocationId().catch(() => '');
+      if (locations.value.some(({ locationId }) => locationId === own)) filter.locationId = own;
+    },
+    { areas: ['location'] },
+  );
+  const hasPlaces = computed(() => locations.value.length > 1 && rows.value.some(({ locationId }) => locationId));
+  const placeId = computed(() => (hasPlaces.value ? filter.locationId : ''));
+
+  return proxyRefs({
+    ...{ filter, rows, loading, error, hasPlaces },
+    places: computed(() =>
+      locations.value.map((place) => ({
+        value: place.locationId,
+        label: etiquetaAlmacen(locations.value, place) ?? place.name,
+      })),
+    ),
+    /** The place that the list is narrowed to. */
+    placeId,
+    shown: computed(() => {
+      const isMeant = matcherOf(filter.search);
+      return rows.value.filter(
+        (row) => isInView(row, filter.view) && (!placeId.value || row.locationId === placeId.value) && isMeant(row),
+      );
+    }),
+  });
+}
