@@ -7,7 +7,10 @@ export default defineConfig({
   test: {
     silent: 'passed-only',
     projects: [
-      { extends: true, test: { name: 'unit', include: ['src/**/*.test.ts'], testTimeout: 20_000 } },
+      {
+        extends: true,
+        test: { name: 'unit', include: ['src/**/*.test.ts'], testTimeout: 20_000, hookTimeout: 60_000 },
+      },
       {
         // Whole stories in the real window; each file starts a terminal of its own.
         extends: true,

@@ -37,6 +37,8 @@ export interface ComprobantesReport {
   noValidos: { cantidad: number; total: number };
   /** The newest first. */
   filas: ComprobanteRow[];
+  /** How many older documents the sums count, but the rows leave out: of a period so long that no window lists them all. */
+  noListadas?: number;
 }
 
 /** Instants; a missing bound is open, the upper one excluded. */

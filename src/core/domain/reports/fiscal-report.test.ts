@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
 import { aSale, aSaleReturn } from '../../testing/records';
 import type { FiscalDocument } from '../../types/fiscal';
+import type { ComprobantesRequest } from '../../types/fiscal-report';
+import type { SaleReturnReadModel } from '../../types/returns';
 import type { SaleReadModel } from '../../types/sales';
 import { computeComprobantesReport } from './fiscal-report';
 
@@ -15,6 +17,17 @@ const document = (numero: string, day: string, fields: Partial<FiscalDocument> =
 const totals = { subtotal: 1000, taxTotal: 180, total: 1180 };
 const sale = (saleId: string, fields: Partial<SaleReadModel> = {}) =>
   aSale(saleId, { createdAt: '2026-01-05T10:00:00.000Z', totals, ...fields });
+function reportOf(
+  sales: readonly SaleReadModel[],
+  returns: readonly SaleReturnReadModel[] = [],
+  request?: ComprobantesRequest,
+  mostListed?: number,
+) {
+  const report = computeComprobantesReport(request, mostListed);
+  report.addSales(sales);
+  report.addReturns(returns, sales);
+  return report.result();
+}
 const advance = (amount: number, fiscal: FiscalDocument) => ({
   advanceId: fiscal.numero,
   documentNumber: `AD-${fiscal.numero}`,
@@ -31,7 +44,7 @@ it('advances and the final document add up to the sale; a rejected one counts no
   ];
   const customerSnapshot = { name: 'Sur SAC', docNumber: '20123456789' };
   const paid = sale('a', { advances, fiscal: document('3', '2026-01-09'), customerSnapshot, documentNumber: 'V-1' });
-  const report = computeComprobantesReport([paid], []);
+  const report = reportOf([paid]);
   expect(report.filas.map((row) => [row.numero, row.numeroInterno, row.base, row.igv, row.total, row.suma])).toEqual([
     ['F001-00000003', 'V-1', 500, 90, 590, true],
     ['F001-00000002', 'AD-2', 84.75, 15.25, 100, false],
@@ -45,10 +58,7 @@ it('advances and the final document add up to the sale; a rejected one counts no
 it('several advances add up to the sale’s IGV too, to the cent', () => {
   const advances = [advance(33.33, document('1', '2026-01-05')), advance(33.33, document('2', '2026-01-06'))];
   const totals = { subtotal: 84.75, taxTotal: 15.25, total: 100 };
-  const { neto } = computeComprobantesReport(
-    [sale('a', { totals, advances, fiscal: document('3', '2026-01-09') })],
-    [],
-  );
+  const { neto } = reportOf([sale('a', { totals, advances, fiscal: document('3', '2026-01-09') })]);
   expect(neto).toEqual({ cantidad: 3, base: 84.75, igv: 15.25, total: 100 });
 });
 
@@ -71,7 +81,7 @@ it('a reversed sale cancels out; credit notes lower the net; the rest is told ap
     }),
     aSaleReturn('r2'),
   ];
-  const report = computeComprobantesReport(sales, returns);
+  const report = reportOf(sales, returns);
   expect(report.resumen.map(({ tipo, cantidad, total }) => [tipo, cantidad, total])).toEqual([
     ['boleta', 0, 0],
     ['factura', 2, 2360],
@@ -89,7 +99,15 @@ it('a document belongs to the day and the place of its issue', () => {
     sale('elsewhere', { fiscal: document('2', '2026-02-01'), locationId: 'norte' }),
   ];
   const within = (from: string, to: string, locationId?: string) =>
-    computeComprobantesReport(sales, [], { from, to, locationId }).filas.map((row) => row.saleId);
+    reportOf(sales, [], { from, to, locationId }).filas.map((row) => row.saleId);
   expect(within('2026-01-01', '2026-02-01')).toEqual([]);
   expect(within('2026-02-01', '2026-03-01', 'tienda')).toEqual(['late']);
+});
+
+it('of more documents than a window lists, the newest are listed and all are counted', () => {
+  const days = ['05', '09', '07', '08', '06'];
+  const sales = days.map((day) => sale(day, { fiscal: document(day, `2026-01-${day}`) }));
+  const report = reportOf(sales, [], {}, 2);
+  expect(report.filas.map(({ saleId }) => saleId)).toEqual(['09', '08']);
+  expect(report).toMatchObject({ noListadas: 3, neto: { cantidad: 5, total: 5900 } });
 });

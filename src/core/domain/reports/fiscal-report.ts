@@ -99,42 +99,74 @@ function creditNoteOf(saleReturn: SaleReturnReadModel, sale: SaleReadModel | und
   ];
 }
 
+/** As many as a window takes over at once: a busy shop's month. The sums count all. */
+const MOST_LISTED = 50_000;
+
 /**
- * Every document of a period with its base, IGV and total. A document counts on the day of its issue, which may not be
- * its sale's; sales of other places and days may be among the given ones, returns find their customer there.
+ * Every document of a period with its base, IGV and total, added up from sales that come in parts: years of them don't fit
+ * into memory at once. A document counts on the day of its issue, which may not be its sale's; sales of other places and
+ * days may be among the given ones, but none twice.
  */
 export function computeComprobantesReport(
-  sales: readonly SaleReadModel[],
-  returns: readonly SaleReturnReadModel[],
   { from, to, locationId }: ComprobantesRequest = {},
-): ComprobantesReport {
+  mostListed = MOST_LISTED,
+) {
   const isChosen = (record: { locationId: string }) => !locationId || record.locationId === locationId;
   const start = from ? Date.parse(from) : Number.NEGATIVE_INFINITY;
   const end = to ? Date.parse(to) : Number.POSITIVE_INFINITY;
-  const saleById = new Map(sales.map((sale) => [sale.saleId, sale]));
-  const filas = [
-    ...sales.filter(isChosen).flatMap(documentsOfSale),
-    ...returns.filter(isChosen).flatMap((one) => creditNoteOf(one, saleById.get(one.originalSaleId))),
-  ]
-    .filter(({ fecha }) => start <= Date.parse(fecha) && Date.parse(fecha) < end)
-    .sort(newestFirst('fecha'));
+  const resumen = KINDS.map((tipo) => ({ tipo, ...noDocuments() }));
+  const notValid = noDocuments();
+  let filas: ComprobanteRow[] = [];
+  let cantidad = 0;
 
-  const resumen = KINDS.map((tipo) => ({ tipo, ...sumOf(filas.filter((row) => row.suma && row.tipo === tipo)) }));
-  const notValid = sumOf(filas.filter((row) => !row.suma));
+  const keepNewest = () => {
+    filas = filas.sort(newestFirst('fecha')).slice(0, mostListed);
+  };
+
+  function add(row: ComprobanteRow) {
+    const at = Date.parse(row.fecha);
+    if (at < start || at >= end) return;
+    const sums = row.suma ? resumen.find(({ tipo }) => tipo === row.tipo) : notValid;
+    if (sums) addTo(sums, row);
+    cantidad += 1;
+    filas.push(row);
+    if (filas.length >= 2 * mostListed) keepNewest();
+  }
+
   return {
-    resumen,
-    neto: netOf(resumen),
-    noValidos: { cantidad: notValid.cantidad, total: notValid.total },
-    filas,
+    addSales(sales: readonly SaleReadModel[]) {
+      for (const sale of sales) if (isChosen(sale)) documentsOfSale(sale).forEach(add);
+    },
+
+    /** With the sales that they undo, which know the customer. */
+    addReturns(returns: readonly SaleReturnReadModel[], originals: readonly SaleReadModel[]) {
+      const saleById = new Map(originals.map((sale) => [sale.saleId, sale]));
+      for (const made of returns)
+        if (isChosen(made)) creditNoteOf(made, saleById.get(made.originalSaleId)).forEach(add);
+    },
+
+    result(): ComprobantesReport {
+      keepNewest();
+      const noListadas = cantidad - filas.length;
+      return {
+        resumen,
+        neto: netOf(resumen),
+        noValidos: { cantidad: notValid.cantidad, total: notValid.total },
+        filas,
+        ...(noListadas > 0 && { noListadas }),
+      };
+    },
   };
 }
 
-const sumOf = (rows: readonly ComprobanteRow[]): ComprobanteSums => ({
-  cantidad: rows.length,
-  base: roundMoney(rows.reduce((sum, { base }) => sum + base, 0)),
-  igv: roundMoney(rows.reduce((sum, { igv }) => sum + igv, 0)),
-  total: roundMoney(rows.reduce((sum, { total }) => sum + total, 0)),
-});
+const noDocuments = (): ComprobanteSums => ({ cantidad: 0, base: 0, igv: 0, total: 0 });
+
+function addTo(sums: ComprobanteSums, { base, igv, total }: Pick<ComprobanteSums, 'base' | 'igv' | 'total'>) {
+  sums.cantidad += 1;
+  sums.base = roundMoney(sums.base + base);
+  sums.igv = roundMoney(sums.igv + igv);
+  sums.total = roundMoney(sums.total + total);
+}
 
 function netOf(resumen: ComprobantesReport['resumen']): ComprobanteSums {
   const neto: ComprobanteSums = { cantidad: 0, base: 0, igv: 0, total: 0 };

@@ -2,7 +2,12 @@ import { describe, expect, it } from 'vitest';
 import { aReturnedLine, aSale, aSaleLine, aSaleReturn } from '../../testing/records';
 import type { SaleLine } from '../../types/sales';
 import type { CostVarianceReadModel } from '../../types/stock';
-import { computeProfitabilityReport, type ProfitabilityOptions, type ProfitRecords } from './profitability';
+import {
+  type CategoryByProduct,
+  computeProfitabilityReport,
+  type ProfitabilityOptions,
+  type ProfitRecords,
+} from './profitability';
 
 const line = (productId: string, subtotal: number, cost: number, fields: Partial<SaleLine> = {}) =>
   aSaleLine(productId, {
@@ -30,8 +35,15 @@ const variance = (productId: string, varianceAmount: number, createdAt: string):
   createdBy: '',
 });
 
-const report = (records: Partial<ProfitRecords>, options: ProfitabilityOptions = {}) =>
-  computeProfitabilityReport({ sales: [], returns: [], variances: [], ...records }, options);
+function report(
+  records: Partial<ProfitRecords>,
+  options: ProfitabilityOptions = {},
+  categoryByProduct?: CategoryByProduct,
+) {
+  const sums = computeProfitabilityReport(options);
+  sums.add({ sales: [], returns: [], variances: [], ...records });
+  return sums.result(categoryByProduct);
+}
 
 describe('profit', () => {
   it('is revenue less cost and what was found out later, by product', () => {
@@ -42,7 +54,7 @@ describe('profit', () => {
       sold('void', '2026-01-03', [line('pan', 100, 1)], { status: 'voided' }),
     ];
     const variances = [variance('pan', 40, '2026-01-04'), variance('queso', 5, '2026-01-04')];
-    const { rows, summary } = report({ sales, variances }, { categoryByProduct: new Map([['pan', 'Panadería']]) });
+    const { rows, summary } = report({ sales, variances }, {}, new Map([['pan', 'Panadería']]));
     expect(rows.map((row) => [row.name, row.category, row.margin, row.marginPct, row.cashMargin])).toEqual([
       ['leche', '', 40, 80, 47.2],
       ['pan', 'Panadería', 30, 15, 42.6],
@@ -60,6 +72,12 @@ describe('profit', () => {
       prev: null,
       revenueDeltaPct: null,
     });
+  });
+
+  it('is no gain where more came back than was sold', () => {
+    const items = [aReturnedLine('pan', { lineSubtotal: 10, lineTotal: 11.8, restockUnitCost: 4 })];
+    const returns = [aSaleReturn('r', { items })];
+    expect(report({ returns }).rows).toMatchObject([{ revenue: -10, margin: -6, marginPct: 0 }]);
   });
 
   it('lacks its cash side where some goods don’t know what was paid', () => {

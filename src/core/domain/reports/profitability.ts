@@ -10,7 +10,6 @@ import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { CostVarianceReadModel } from '../../types/stock';
 import { roundMoney, roundQuantity, roundTo } from '../rounding';
 
-/** From which records profit follows. Older sales may be among them: returns need the sale that they undo. */
 export interface ProfitRecords {
   sales: readonly SaleReadModel[];
   returns: readonly SaleReturnReadModel[];
@@ -44,46 +43,55 @@ function returnedFigures(line: SaleReturnLine, sold: SaleLine | undefined): Figu
   };
 }
 
-/** The most profitable product first. */
-export function computeProfitabilityByProduct(
-  { sales, returns, variances }: ProfitRecords,
-  categoryByProduct: CategoryByProduct = new Map(),
-  soldBy: ReadonlyMap<string, SaleReadModel> = new Map(sales.map((sale) => [sale.saleId, sale])),
-): ProductProfitRow[] {
-  const rows = new Map<string, ProductProfitRow>();
-  const rowOf = (productId: string, { sku = '', name = '' }: { sku?: string; name?: string } = {}) => {
-    const row = rows.get(productId) ?? emptyRow(productId, sku, name, categoryByProduct.get(productId) ?? '');
-    rows.set(productId, row);
-    return row;
-  };
-  for (const sale of sales) {
-    if (sale.status !== 'paid') continue;
-    for (const line of sale.items) addFigures(rowOf(line.productId, line), soldFigures(line));
-  }
-  for (const { originalSaleId, items } of returns) {
-    const sale = soldBy.get(originalSaleId);
-    for (const line of items) {
-      addFigures(rowOf(line.productId, line), returnedFigures(line, sale?.items[line.saleLineIndex]));
-    }
-  }
-  for (const { productId, varianceAmount, grossVarianceAmount = varianceAmount } of variances) {
-    const row = rowOf(productId);
-    row.costAdjustment = roundMoney(row.costAdjustment + varianceAmount);
-    row.costAdjustmentGross = roundMoney(row.costAdjustmentGross + grossVarianceAmount);
-  }
-  for (const row of rows.values()) {
-    row.margin = roundMoney(row.revenue - row.cost - row.costAdjustment);
-    row.marginPct = percentOf(row.margin, row.revenue);
-    row.cashMargin = cashMargin(row);
-  }
-  return [...rows.values()].sort((one, other) => other.margin - one.margin);
+/** What a period's records add up to, however many parts they come in. */
+interface ProfitSums {
+  rows: Map<string, ProductProfitRow>;
+  saleCount: number;
 }
 
-const emptyRow = (productId: string, sku: string, name: string, category: string): ProductProfitRow => ({
+const noProfit = (): ProfitSums => ({ rows: new Map(), saleCount: 0 });
+
+function rowOf({ rows }: ProfitSums, productId: string, { sku = '', name = '' }: { sku?: string; name?: string } = {}) {
+  const row = rows.get(productId) ?? emptyRow(productId, sku, name);
+  rows.set(productId, row);
+  return row;
+}
+
+function addSale(sums: ProfitSums, { status, items }: SaleReadModel) {
+  if (status !== 'paid') return;
+  sums.saleCount += 1;
+  for (const line of items) addFigures(rowOf(sums, line.productId, line), soldFigures(line));
+}
+
+function addReturn(sums: ProfitSums, { items }: SaleReturnReadModel, sale: SaleReadModel | undefined) {
+  for (const line of items) {
+    addFigures(rowOf(sums, line.productId, line), returnedFigures(line, sale?.items[line.saleLineIndex]));
+  }
+}
+
+function addVariance(sums: ProfitSums, variance: CostVarianceReadModel) {
+  const { productId, varianceAmount, grossVarianceAmount = varianceAmount } = variance;
+  const row = rowOf(sums, productId);
+  row.costAdjustment = roundMoney(row.costAdjustment + varianceAmount);
+  row.costAdjustmentGross = roundMoney(row.costAdjustmentGross + grossVarianceAmount);
+}
+
+/** The most profitable product first. */
+function computeProfitabilityByProduct({ rows }: ProfitSums, categoryByProduct: CategoryByProduct): ProductProfitRow[] {
+  return [...rows.values()]
+    .map((row) => {
+      const margin = roundMoney(row.revenue - row.cost - row.costAdjustment);
+      const category = categoryByProduct.get(row.productId) ?? '';
+      return { ...row, category, margin, marginPct: percentOf(margin, row.revenue), cashMargin: cashMargin(row) };
+    })
+    .sort((one, other) => other.margin - one.margin);
+}
+
+const emptyRow = (productId: string, sku: string, name: string): ProductProfitRow => ({
   productId,
   sku,
   name,
-  category,
+  category: '',
   unitsSold: 0,
   revenue: 0,
   revenueGross: 0,
@@ -117,15 +125,14 @@ const cashMargin = ({
 }: Pick<ProductProfitRow, 'revenueGross' | 'costGross' | 'costAdjustmentGross'>) =>
   costGross === undefined ? undefined : roundMoney(revenueGross - costGross - costAdjustmentGross);
 
-export function computeProfitabilityTotals(
-  records: ProfitRecords,
-  categoryByProduct?: CategoryByProduct,
-  soldBy?: ReadonlyMap<string, SaleReadModel>,
+function computeProfitabilityTotals(
+  sums: ProfitSums,
+  categoryByProduct: CategoryByProduct,
 ): { rows: ProductProfitRow[]; totals: ProfitTotals } {
-  const rows = computeProfitabilityByProduct(records, categoryByProduct, soldBy);
+  const rows = computeProfitabilityByProduct(sums, categoryByProduct);
+  const { saleCount } = sums;
   const sum = (amount: 'revenue' | 'revenueGross' | 'cost' | 'costAdjustment' | 'costAdjustmentGross') =>
     roundMoney(rows.reduce((total, row) => total + row[amount], 0));
-  const saleCount = records.sales.filter(({ status }) => status === 'paid').length;
   const [revenue, cost, costAdjustment] = [sum('revenue'), sum('cost'), sum('costAdjustment')];
   const grossProfit = roundMoney(revenue - cost - costAdjustment);
   const money = {
@@ -157,47 +164,68 @@ export function previousPeriod({ from, to, prevFrom, prevTo }: ProfitabilityPeri
 }
 
 export interface ProfitabilityOptions extends ProfitabilityRequest {
-  categoryByProduct?: CategoryByProduct;
   siteByLocation?: ReadonlyMap<string, string>;
-}
-
-export function computeProfitabilityReport(records: ProfitRecords, options: ProfitabilityOptions): ProfitabilityReport {
-  const { categoryByProduct, siteByLocation, siteId } = options;
-  const siteOfRecord = ({ locationId }: { locationId?: string }) => siteByLocation?.get(locationId ?? '') ?? '';
-  const soldBy = new Map(records.sales.map((sale) => [sale.saleId, sale]));
-  const totalsOf = (chosen: ProfitRecords) => computeProfitabilityTotals(chosen, categoryByProduct, soldBy);
-
-  const chosen = siteId && siteByLocation ? pick(records, (record) => siteOfRecord(record) === siteId) : records;
-  const current = pick(chosen, within(options));
-  const { rows, totals } = totalsOf(current);
-  const before = previousPeriod(options);
-  const prev = before && totalsOf(pick(chosen, within(before))).totals;
-  const report: ProfitabilityReport = {
-    rows,
-    summary: {
-      ...totals,
-      prev,
-      revenueDeltaPct: changePct(totals.revenue, prev?.revenue),
-      grossProfitDeltaPct: changePct(totals.grossProfit, prev?.grossProfit),
-      avgTicketDeltaPct: changePct(totals.avgTicket, prev?.avgTicket),
-    },
-  };
-  if (siteByLocation && !siteId) {
-    const siteIds = new Set([...current.sales, ...current.returns, ...current.variances].map(siteOfRecord));
-    report.bySite = [...siteIds]
-      .map((id) => ({ siteId: id, totals: totalsOf(pick(current, (record) => siteOfRecord(record) === id)).totals }))
-      .sort((one, other) => other.totals.revenue - one.totals.revenue);
-  }
-  return report;
 }
 
 type PlacedRecord = { createdAt: string; locationId?: string };
 
-const pick = ({ sales, returns, variances }: ProfitRecords, counts: (record: PlacedRecord) => boolean) => ({
-  sales: sales.filter(counts),
-  returns: returns.filter(counts),
-  variances: variances.filter(counts),
-});
+/** Adds a period up from parts that come one after the other: years of sales don't fit into memory at once. */
+export function computeProfitabilityReport(options: ProfitabilityOptions) {
+  const { siteByLocation, siteId } = options;
+  const siteOfRecord = ({ locationId }: PlacedRecord) => siteByLocation?.get(locationId ?? '') ?? '';
+  const before = previousPeriod(options);
+  const isCurrent = within(options);
+  const isBefore = before ? within(before) : () => false;
+  const current = noProfit();
+  const previous = noProfit();
+  const bySite = new Map<string, ProfitSums>();
+
+  /** Everything that a record counts for. */
+  function sumsOf(record: PlacedRecord): ProfitSums[] {
+    const site = siteOfRecord(record);
+    if (siteId && siteByLocation && site !== siteId) return [];
+    const counted = isBefore(record) ? [previous] : [];
+    if (!isCurrent(record)) return counted;
+    const ofSite = bySite.get(site) ?? noProfit();
+    bySite.set(site, ofSite);
+    return [...counted, current, ofSite];
+  }
+
+  return {
+    /** No record twice. `originals` are sales of other days that these returns undo. */
+    add({ sales, returns, variances }: ProfitRecords, originals: readonly SaleReadModel[] = []) {
+      const soldBy = new Map([...sales, ...originals].map((sale) => [sale.saleId, sale]));
+      for (const sale of sales) for (const sums of sumsOf(sale)) addSale(sums, sale);
+      for (const made of returns)
+        for (const sums of sumsOf(made)) addReturn(sums, made, soldBy.get(made.originalSaleId));
+      for (const variance of variances) for (const sums of sumsOf(variance)) addVariance(sums, variance);
+    },
+
+    productIds: () => current.rows.keys(),
+
+    result(categoryByProduct: CategoryByProduct = new Map()): ProfitabilityReport {
+      const totalsOf = (sums: ProfitSums) => computeProfitabilityTotals(sums, categoryByProduct);
+      const { rows, totals } = totalsOf(current);
+      const prev = before && totalsOf(previous).totals;
+      const report: ProfitabilityReport = {
+        rows,
+        summary: {
+          ...totals,
+          prev,
+          revenueDeltaPct: changePct(totals.revenue, prev?.revenue),
+          grossProfitDeltaPct: changePct(totals.grossProfit, prev?.grossProfit),
+          avgTicketDeltaPct: changePct(totals.avgTicket, prev?.avgTicket),
+        },
+      };
+      if (siteByLocation && !siteId) {
+        report.bySite = [...bySite]
+          .map(([id, sums]) => ({ siteId: id, totals: totalsOf(sums).totals }))
+          .sort((one, other) => other.totals.revenue - one.totals.revenue);
+      }
+      return report;
+    },
+  };
+}
 
 /** The upper bound belongs to the next period. */
 function within({ from, to }: { from?: string; to?: string }) {

@@ -2,6 +2,7 @@ import { computeComprobantesReport } from '../../domain/reports/fiscal-report';
 import type { CoreContext } from '../../types/context';
 import type { ComprobantesReport, ComprobantesRequest } from '../../types/fiscal-report';
 import { originalsOf } from '../documents/returned-sales';
+import { weeksOf } from './time-slices';
 
 const DAY_MS = 86_400_000;
 
@@ -13,14 +14,19 @@ export async function getComprobantesReport(
 ): Promise<ComprobantesReport> {
   const store = core.readModelStore;
   const { from, to } = request;
+  const report = computeComprobantesReport(request);
   // A document is never older than its sale. Most are of the same day; the few others have a read of their own.
-  const start = from ? new Date(Date.parse(from) - DAY_MS).toISOString() : '';
-  const recent = await store.listSalesBetween(tenantId, start, to);
   const late = from ? await store.listSalesWithLateDocuments(tenantId) : [];
-  const sales = [...new Map([...recent, ...late].map((sale) => [sale.saleId, sale])).values()];
+  const lateIds = new Set(late.map(({ saleId }) => saleId));
+  report.addSales(late);
+  const start = from && new Date(Date.parse(from) - DAY_MS).toISOString();
+  for (const week of weeksOf([{ from: start, to }], core.clock.nowISO())) {
+    const sales = await store.listSalesBetween(tenantId, week.from, week.to);
+    report.addSales(sales.filter(({ saleId }) => !lateIds.has(saleId)));
+  }
   const returns = (await store.listSaleReturnsBetween(tenantId, '', to)).filter(
     ({ fiscal, createdAt }) => fiscal && (!from || (fiscal.emittedAt ?? createdAt) >= from),
   );
-  const originals = await originalsOf(core, returns, sales);
-  return computeComprobantesReport([...sales, ...originals], returns, request);
+  report.addReturns(returns, await originalsOf(core, returns, []));
+  return report.result();
 }

@@ -3,6 +3,7 @@ import { siteOf } from '../../domain/settings/sites';
 import type { CoreContext } from '../../types/context';
 import type { ProfitabilityReport, ProfitabilityRequest } from '../../types/profitability';
 import { originalsOf } from '../documents/returned-sales';
+import { weeksOf } from './time-slices';
 
 /** What the business earned in a period, beside the period before. */
 export async function getProfitability(
@@ -11,31 +12,19 @@ export async function getProfitability(
   request: ProfitabilityRequest = {},
 ): Promise<ProfitabilityReport> {
   const store = core.readModelStore;
-  const before = previousPeriod(request);
-  const periods = before ? [before, request] : [request];
-  /** Only these two periods, which may overlap: the one before may lie years back. */
-  const created = async <Found>(
-    list: (tenantId: string, from: string, to?: string) => Promise<Found[]>,
-    idOf: (record: Found) => string,
-  ) => {
-    const found = await Promise.all(periods.map(({ from = '', to }) => list(tenantId, from, to)));
-    return [...new Map(found.flat().map((record) => [idOf(record), record])).values()];
-  };
-  const periodSales = await created(store.listSalesBetween, ({ saleId }) => saleId);
-  const returns = await created(store.listSaleReturnsBetween, ({ returnId }) => returnId);
-  const variances = await created(store.listCostVariancesBetween, ({ varianceId }) => varianceId);
-  const sales = [...periodSales, ...(await originalsOf(core, returns, periodSales))];
-
   const locations = await store.listLocations(tenantId, true);
-  const productIds = [...sales.flatMap(({ items }) => items), ...variances].map(({ productId }) => productId);
-  return computeProfitabilityReport(
-    { sales, returns, variances },
-    {
-      ...request,
-      categoryByProduct: await categoriesOf(core, tenantId, new Set(productIds)),
-      siteByLocation: new Map(locations.map((location) => [location.locationId, siteOf(location)])),
-    },
-  );
+  const report = computeProfitabilityReport({
+    ...request,
+    siteByLocation: new Map(locations.map((location) => [location.locationId, siteOf(location)])),
+  });
+  const before = previousPeriod(request);
+  for (const { from, to } of weeksOf(before ? [before, request] : [request], core.clock.nowISO())) {
+    const sales = await store.listSalesBetween(tenantId, from, to);
+    const returns = await store.listSaleReturnsBetween(tenantId, from, to);
+    const variances = await store.listCostVariancesBetween(tenantId, from, to);
+    report.add({ sales, returns, variances }, await originalsOf(core, returns, sales));
+  }
+  return report.result(await categoriesOf(core, tenantId, report.productIds()));
 }
 
 /** Names of the products' categories. */

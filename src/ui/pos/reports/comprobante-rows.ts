@@ -64,3 +64,9 @@ export function lineasDeResumen({ resumen, neto, noValidos }: ComprobantesReport
       : []),
   ];
 }
+
+/** Of a period too long to list; empty where every document is a row. */
+export const avisoDeNoListadas = ({ filas, noListadas }: Pick<ComprobantesReport, 'filas' | 'noListadas'>) =>
+  noListadas
+    ? `Se listan los ${filas.length} comprobantes más recientes. El resumen cuenta también los otros ${noListadas}: para verlos, elige un período más corto.`
+    : '';

@@ -1,5 +1,5 @@
 import type { ComprobantesReport } from '../../../core/types/fiscal-report';
-import { conSigno, ESTADOS, entraEnElNeto, lineasDeResumen, tipoDe } from './comprobante-rows';
+import { avisoDeNoListadas, conSigno, ESTADOS, entraEnElNeto, lineasDeResumen, tipoDe } from './comprobante-rows';
 import type { WorkbookRow, WorkbookSheet } from './workbook';
 import { fechaDeHoja } from './workbook-names';
 
@@ -17,6 +17,7 @@ export interface ComprobantesParaExcel {
  * that are marked as part of the net add up to it.
  */
 export function hojasDeComprobantes({ periodo, lugar, generado, report }: ComprobantesParaExcel): WorkbookSheet[] {
+  const notice = avisoDeNoListadas(report);
   const resumen: WorkbookRow[] = [
     ['Comprobantes', undefined, undefined, undefined, undefined],
     ['Período', periodo],
@@ -39,6 +40,7 @@ export function hojasDeComprobantes({ periodo, lugar, generado, report }: Compro
         ...[row.estado && ESTADOS[row.estado], entraEnElNeto(row) ? 'Sí' : 'No'],
       ];
     }),
+    ...(notice ? [[], [undefined, notice]] : []),
   ];
   return [
     { nombre: 'Resumen', filas: resumen, montos: [2, 3, 4] },

@@ -2,6 +2,9 @@ import { computed, shallowRef, watch } from 'vue';
 import type { Area } from '../../../core/types/areas';
 import { useReload } from '../../composables/useReload';
 
+/** After a long reading, news wait so many times as long: the till's machine is there for the till. */
+const RESTS = 9;
+
 /**
  * A report answers a question: which period, which place. Figures and question stay together, so that what is on screen
  * never reads as the answer to another one: while a new answer is on its way, and when it can't be had, the last one
@@ -14,20 +17,40 @@ export function useReport<Question, Report>(
   options: { everyShow?: boolean } = {},
 ) {
   const answer = shallowRef<{ question: Question; report: Report }>();
+  const isOutdated = () => answer.value !== undefined && answer.value.question !== question();
+  let restedAt = 0;
+  let endRest: (() => void) | undefined;
+
+  async function rest() {
+    await new Promise<void>((resolve) => {
+      endRest = resolve;
+      setTimeout(resolve, restedAt - Date.now());
+    });
+    endRest = undefined;
+  }
+
   const { loading, error, reload } = useReload(
     async () => {
+      if (answer.value && !isOutdated()) await rest();
       const asked = question();
-      if (asked !== undefined) answer.value = { question: asked, report: await ask(asked) };
+      if (asked === undefined) return;
+      const began = Date.now();
+      answer.value = { question: asked, report: await ask(asked) };
+      restedAt = Date.now() + RESTS * (Date.now() - began);
     },
     { areas, ...options },
   );
-  watch(question, reload);
+  // Whoever asks for something else doesn't wait.
+  watch(question, () => {
+    if (endRest) endRest();
+    else void reload();
+  });
 
   return {
     /** What the report on screen answers. */
     answered: computed(() => answer.value?.question),
     report: computed(() => answer.value?.report),
-    outdated: computed(() => answer.value !== undefined && answer.value.question !== question()),
+    outdated: computed(isOutdated),
     loading,
     error,
   };

@@ -9,7 +9,7 @@ import { useOperationMode } from '../../composables/useOperationMode';
 import { useReload } from '../../composables/useReload';
 import { usePos } from '../../stores/pos-store';
 import { useTabActions } from '../../tabs/useTabActions';
-import { lineasDeResumen } from './comprobante-rows';
+import { avisoDeNoListadas, lineasDeResumen } from './comprobante-rows';
 import { hojasDeComprobantes } from './comprobante-sheets';
 import { saveWorkbook } from './save-workbook';
 import { useReport } from './use-report';
@@ -102,6 +102,7 @@ export function useComprobantes() {
     ...{ periodo, locationId, places, search, title },
     placeLabel: computed(() => (soloFacturacion.value ? 'Local' : 'Almacén')),
     summary: computed(() => report.value && lineasDeResumen(report.value)),
+    unlisted: computed(() => (report.value ? avisoDeNoListadas(report.value) : '')),
     ...{ documents, shown, outdated, loading, error },
     ...{ open, openError: opening.error },
     ...{ exportar, exporting: exporting.busy, exportError: exporting.error },
