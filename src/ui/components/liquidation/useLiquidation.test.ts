@@ -22,6 +22,7 @@ const { push } = await openTestWindow({
   createPromotion: answer('create'),
   updatePromotion: answer('update'),
   setPromotionActive: answer('active'),
+  getProductLedger: () => ({ rows: [{ balanceUnitCost: 3 }] }) as never,
 });
 let ladder: { desdeDias: number; pct: number }[] = [];
 await push({ isInitialized: true });
@@ -65,6 +66,12 @@ it('starts a markdown that holds at every till of the site, until the day ends o
     ],
   ]);
   expect(told).toEqual(['Liquidación · Yogur · S/ 8.75']);
+});
+
+it('goods whose product has no cost yet cost what was paid for them', async () => {
+  const liquidation = open({ row: { ...row, standardCost: 0 }, lots });
+  await expect.poll(() => liquidation.plan.precioMinimo).toBe(3.54);
+  expect(liquidation.effect).toMatchObject({ costo: 35.4 });
 });
 
 it('changes only the reach of a running markdown, on top of what it sold', async () => {

@@ -70,6 +70,17 @@ export function useLiquidation(input: LiquidationInput, done: (text: string) => 
   const step = ref<'estado' | 'editar'>(existing ? 'estado' : 'editar');
   const { busy, error, run } = useAction();
 
+  /** A product that was bought before anybody wrote its cost down costs what its goods here did. */
+  const unitCost = ref(row.standardCost);
+  if (!(unitCost.value > 0)) {
+    void pos
+      .getProductLedger(row.productId, { locationId: input.locationId, maxRows: 1 })
+      .then(({ rows }) => {
+        unitCost.value = rows[0]?.balanceUnitCost ?? 0;
+      })
+      .catch(() => undefined);
+  }
+
   const wasteQty = row.wasteQty ?? 0;
   const plan = computed(() =>
     planLiquidacion({
@@ -78,7 +89,7 @@ export function useLiquidation(input: LiquidationInput, done: (text: string) => 
       dailyVelocity: row.dailyVelocity,
       nextExpiry: expiry,
       salePrice: row.salePrice,
-      unitCost: grossOf(row.standardCost, row.taxRate),
+      unitCost: grossOf(unitCost.value, row.taxRate),
       nowISO,
     }),
   );
