@@ -59,11 +59,11 @@ export function useProductEntry(rules: EntryRules) {
     settled = { ...typed };
   };
 
-  const presentation = computed(() => {
-    const { value: chosen } = product;
-    // Units with serials are counted one by one.
-    return chosen && (chosen.trackingMode === 'serial' ? undefined : chosen.presentations[typed.presIndex]);
-  });
+  /** Units with serials are counted one by one. */
+  const presentations = computed(() =>
+    product.value?.trackingMode === 'serial' ? [] : (product.value?.presentations ?? []),
+  );
+  const presentation = computed(() => presentations.value[typed.presIndex]);
   const conversionFactor = computed(() => presentation.value?.conversionFactor ?? 1);
   const quantity = computed(() => numberIn(typed.quantity));
   const proposal = computed(() => product.value && rules.proposeCost?.(product.value, conversionFactor.value));
@@ -131,7 +131,7 @@ export function useProductEntry(rules: EntryRules) {
 
   return proxyRefs({
     ...toRefs(typed),
-    ...{ box, ready, product, presentation, conversionFactor, proposal, costText, error },
+    ...{ box, ready, product, presentations, conversionFactor, proposal, costText, error },
     asksCost: rules.proposeCost !== undefined,
     /** What the waiting quantity comes to in the stock. */
     units: computed(() => unitsOf({ quantity: quantity.value, conversionFactor: conversionFactor.value })),
