@@ -146,7 +146,14 @@ test('two shops settle what one owes the other for goods, and take it back', asy
 
   await openTool('Reportes', 'Cuenta entre locales');
   await page.getByText('Compensar', { exact: true }).click();
-  expect(await page.getByLabel('Importe (S/)').inputValue()).toBe('20');
+  const amount = page.getByLabel('Importe (S/)');
+  expect(await amount.inputValue()).toBe('20');
+  // Something is scanned while the cursor stands in the amount.
+  await amount.press('End');
+  await page.keyboard.type('7750182000451\n');
+  expect(await amount.evaluate((field: HTMLInputElement) => field.validationMessage)).toMatch(/^Esto es un código/);
+  expect(await balance()).toBe(20);
+  await page.keyboard.type('20');
   await press('Registrar compensación');
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   expect(await balance()).toBe(0);

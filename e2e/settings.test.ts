@@ -211,6 +211,11 @@ test('supervisor and cashier see and change what their role allows', async () =>
     'Envases retornables Editar',
   ];
   expect(await headings()).toEqual(expect.arrayContaining(forAdmin));
+  // However long the page is, its last card lies within it.
+  const overflow = await page
+    .locator('.view-stack')
+    .evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
+  expect(overflow).toBe(0);
 
   await signIn(page, SONIA);
   await openSettings();

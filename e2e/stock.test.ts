@@ -88,6 +88,8 @@ test('units come in by scanner from the product’s own screen, and its kardex a
 
 test('what is about to expire is marked down for the lot that was pressed, and the list shows how far it reaches', async () => {
   await openTool('Vencimientos');
+  // Whoever stands at the shelf scans what is there.
+  await page.getByLabel('Buscar producto o SKU').fill('7750182000451');
   const first = page.getByRole('row', { name: /L-1/ });
   const second = page.getByRole('row', { name: /L-2/ });
   await first.getByRole('button', { name: 'Liquidar' }).click();
@@ -102,4 +104,14 @@ test('what is about to expire is marked down for the lot that was pressed, and t
   await press('Terminar la liquidación');
   await page.getByText('Liquidación de Yogur terminada. El precio vuelve al de siempre.').waitFor();
   await first.getByRole('button', { name: 'Liquidar' }).waitFor();
+});
+
+test('a product scanned into its quantity is counted, never taken for a number', async () => {
+  await page.getByRole('row', { name: /L-2/ }).getByRole('button', { name: 'Abrir' }).click();
+  await press('Registrar salida');
+  const quantity = page.getByRole('spinbutton', { name: 'Cantidad' });
+  await expect.poll(() => quantity.evaluate((field) => field === document.activeElement)).toBe(true);
+  await page.keyboard.type('7750182000451\n7750182000451\n7750182000451\n');
+  await expect.poll(() => quantity.inputValue()).toBe('3');
+  await press('Cancelar');
 });

@@ -125,6 +125,10 @@ test('goods that never left come back, and a code scanned into a quantity is the
   await openTool('Inventario', 'Transferencias');
   await page.locator('.lv-bar').getByRole('button', { name: 'Nueva transferencia' }).click();
   await page.getByLabel('Destino').selectOption({ label: 'Mercado · M1' });
+  await page.getByLabel('Motivo / referencia').fill('Feria');
+  await scan('7750182000888');
+  await page.getByText('“Arroz” no tiene stock en ningún almacén.').waitFor();
+  expect(await page.getByLabel('Motivo / referencia').inputValue()).toBe('Feria');
   await page.getByLabel('Buscar producto').click();
   await scan('3*7750182000451', '7750182000888');
   await page.getByText('“Arroz” no tiene stock en ningún almacén.').waitFor();

@@ -28,4 +28,11 @@ export function scannedInto(index: ProductIndex, text: string) {
   return undefined;
 }
 
+/** The same in a field for words, such as a reason: the code stands behind them. */
+export function scannedAfterWords(index: ProductIndex, text: string) {
+  const words = text.replace(/\d+$/, '');
+  const scan = scannedInto(index, text.slice(words.length));
+  return scan && { ...scan, typedBefore: words + scan.typedBefore };
+}
+
 export const unknownCode = (code: string) => `No hay ningún producto con el código ${code.trim()}.`;

@@ -22,3 +22,11 @@ export function rotuloDeRastreo(groups: readonly TrackedGoods[] = []) {
   if (groups.some(({ lotCode }) => lotCode)) return 'Lote';
   return groups.some(({ expiresAt }) => expiresAt) ? 'Vence' : '';
 }
+
+/** Both, for a line of text: "Series: A-1, A-2", "Vence 05/03/2026"; empty when nothing is tracked. */
+export function rastreoConRotulo(groups: readonly TrackedGoods[] = []) {
+  const text = textoDeRastreo(groups);
+  const label = rotuloDeRastreo(groups);
+  // Where only the expiry is known, the text says itself what it is.
+  return text && (label === 'Vence' ? text.charAt(0).toUpperCase() + text.slice(1) : `${label}: ${text}`);
+}

@@ -8,7 +8,7 @@ import type {
   SaleReceipt,
   SaleReceiptLine,
 } from '../../../../core/types/receipts';
-import { rotuloDeRastreo, type TrackedGoods, textoDeRastreo } from '../../../composables/tracking-text';
+import { rastreoConRotulo, type TrackedGoods } from '../../../composables/tracking-text';
 import { priceBeforePromotion, unitLabel as unitOnPaper } from '../../../print/receipt-doc';
 import { inTransit } from '../goods-in-transit';
 
@@ -55,8 +55,8 @@ const basics = (line: SaleReceiptLine | PurchaseReceiptLine, { sym }: Money) => 
 });
 
 function trackingNote(goods: TrackedGoods) {
-  const text = textoDeRastreo([goods]);
-  return text ? [`${rotuloDeRastreo([goods])}: ${text}`] : [];
+  const text = rastreoConRotulo([goods]);
+  return text ? [text] : [];
 }
 
 function saleRow(sale: SaleReceipt, line: SaleReceiptLine, money: Money): LineRow {

@@ -118,6 +118,25 @@ it.each([
   ]);
 });
 
+it('counts scans of the product into its quantity, and takes no other code for a number', async () => {
+  const unit = { unitCode: 'unit', conversionFactor: 1, salePrice: 4 };
+  const box = { unitCode: 'box', conversionFactor: 12, salePrice: 45, gtin: '7750182000999' };
+  product = { sku: 'ARR', gtin: '7750182000888', presentations: [unit, box] };
+  const { form } = await open();
+  await form.open('entry');
+  const scans = ['7750182000888', '7750182000888', '57750182000888', '7750182000999'];
+  const counted = scans.map((text) => {
+    form.countScan(text);
+    return form.fields.quantity;
+  });
+  expect(counted).toEqual([1, 2, 6, 18]);
+  form.countScan('7750182000451');
+  expect([form.fields.quantity, form.error]).toEqual([18, 'Ese código no es de este producto.']);
+  Object.assign(form.fields, { quantity: 7750182000451, reason: 'conteo' });
+  await form.post();
+  expect([sent, form.error]).toEqual([[], 'Hay un código de barras donde va un número.']);
+});
+
 it('takes serials by line or comma, each once', async () => {
   product = { trackingMode: 'serial' };
   const { form } = await open();

@@ -1,9 +1,13 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
+import { indexProducts } from '../../../../core/domain/catalogue/product-search';
+import { roundQuantity } from '../../../../core/domain/rounding';
 import type { AdjustmentReason } from '../../../../core/types/adjustments';
 import type { UnitOrigin } from '../../../../core/types/inventory-views';
 import type { SupplierReturnReason } from '../../../../core/types/supplier-returns';
 import type { SupplierReadModel } from '../../../../core/types/suppliers';
 import { mayEnterSerials } from '../../../composables/returning-serials';
+import { looksScanned, numberIn, scannedInto } from '../../../composables/scanned-code';
+import { serialsIn } from '../../../composables/tracked-goods';
 import { useAction } from '../../../composables/useAction';
 import { useCostDisplay } from '../../../composables/useCostDisplay';
 import { usePos } from '../../../stores/pos-store';
@@ -19,13 +23,6 @@ const EXIT_REASONS: Record<Exclude<ExitType, 'proveedor'>, AdjustmentReason> = {
   consumo_interno: 'consumo_interno',
   ajuste: 'ajuste_manual',
 };
-
-/** One a line, as a scanner leaves them, or between commas. */
-export const serialsTyped = (text: string) =>
-  text
-    .split(/[\n,]/)
-    .map((serial) => serial.trim())
-    .filter(Boolean);
 
 const emptyFields = () => ({
   quantity: '' as number | '',
@@ -57,7 +54,7 @@ export function useStockForm(productId: string, stock: StockDetail) {
   const origin = shallowRef<UnitOrigin>();
 
   const product = computed(() => stock.known?.product);
-  const serials = computed(() => (stock.isSerial ? serialsTyped(fields.serials) : []));
+  const serials = computed(() => (stock.isSerial ? serialsIn(fields.serials) : []));
   const quantity = computed(() => (stock.isSerial ? serials.value.length : Number(fields.quantity)));
   const toSupplier = computed(() => mode.value === 'exit' && fields.exitType === 'proveedor');
   const needs = computed(() => {
@@ -100,7 +97,25 @@ export function useStockForm(productId: string, stock: StockDetail) {
     if (isOurs) fields.supplierId = origin.value?.supplierId ?? fields.supplierId;
   });
 
+  /** The quantity before a scanner typed into its field. */
+  let counted = 0;
+
+  /** The product's own code, scanned where its quantity is typed, is one more of it; any other is no quantity. */
+  function countScan(text: string) {
+    const scan = product.value && scannedInto(indexProducts([product.value]), text);
+    if (scan) {
+      const { typedBefore, presIndex } = scan;
+      const factor = scan.product.presentations[presIndex]?.conversionFactor ?? 1;
+      counted = roundQuantity((typedBefore ? numberIn(typedBefore) : counted) + factor);
+    }
+    fields.quantity = counted || '';
+    error.value = scan ? '' : 'Ese código no es de este producto.';
+  }
+
   function missing() {
+    if ([fields.quantity, fields.unitCost].some((typed) => looksScanned(String(typed)))) {
+      return 'Hay un código de barras donde va un número.';
+    }
     if (!(quantity.value > 0)) {
       return stock.isSerial ? 'Ingresa al menos una serie.' : 'La cantidad debe ser mayor a cero.';
     }
@@ -183,6 +198,11 @@ export function useStockForm(productId: string, stock: StockDetail) {
     ...{ mode, fields, suppliers, origin, serials, needs, toSupplier, busy, error, done, open, post },
     /** People type what they paid; the IGV that comes back is taken off. */
     costWithIgv: computed(() => igvCredit.value && (product.value?.defaultTaxRate ?? 0) > 0),
+    countScan,
+    /** Somebody begins to type or scan into the quantity. */
+    beginQuantity() {
+      counted = Number(fields.quantity);
+    },
     /** Closing the tab would lose it. */
     isTyped: computed(() => !!mode.value && !!(fields.quantity || fields.serials || fields.reason || fields.lotCode)),
     close() {

@@ -1,5 +1,6 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import { coberturaPerecedera } from '../../../../core/domain/catalogue/perishables';
+import { productByCode } from '../../../../core/domain/catalogue/product-search';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import { resolveLineSite } from '../../../../core/domain/settings/sites';
 import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
@@ -9,6 +10,7 @@ import type { LocationReadModel } from '../../../../core/types/locations';
 import type { PromotionReadModel } from '../../../../core/types/promotions';
 import type { LiquidationInput } from '../../../components/liquidation/useLiquidation';
 import { useAction } from '../../../composables/useAction';
+import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
 import { currentMarkdowns, isLiquidationOf, markdownsByLot } from './markdown-reach';
@@ -37,6 +39,7 @@ export function useExpiries() {
     { areas: ['inventory', 'promotion', 'product', 'location'], everyShow: true },
   );
 
+  const { index } = useCatalogue();
   const search = ref('');
   /** Empty for all of them. */
   const locationId = ref('');
@@ -50,10 +53,11 @@ export function useExpiries() {
   const markdowns = computed(() => markdownsByLot(lots.value, promotions.value, readAt.value));
   const shown = computed(() => {
     const term = fold(search.value);
+    const scanned = productByCode(index.value, search.value.trim());
     return lots.value.filter(
       (lot) =>
         (!locationId.value || lot.locationId === locationId.value) &&
-        (fold(lot.name).includes(term) || fold(lot.sku).includes(term)),
+        (lot.productId === scanned?.productId || fold(lot.name).includes(term) || fold(lot.sku).includes(term)),
     );
   });
 
