@@ -491,7 +491,18 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         data: { editPurchaseId: idOf(receipts.find(({ status }) => status === 'incomplete')?.purchaseId) },
       },
     ],
-    'compra-rapida': [{}, { name: 'compra-rapida-llena', act: buySomething }],
+    'compra-rapida': [
+      {},
+      { name: 'compra-rapida-llena', act: buySomething },
+      {
+        name: 'compra-rapida-proveedor',
+        async act(page) {
+          await page.getByLabel('Proveedor', { exact: true }).click();
+          await page.getByText('Buscar avanzado…').click();
+        },
+      },
+      { name: 'compra-rapida-orden', act: (page) => page.getByRole('button', { name: /orden/i }).first().click() },
+    ],
     factura: [
       { name: 'factura-elegir' },
       { name: 'factura-nueva', act: invoiceSomething },

@@ -1,4 +1,4 @@
-import { computed, nextTick, ref, shallowRef, useTemplateRef, watch } from 'vue';
+import { computed, ref, shallowRef, watch } from 'vue';
 import { fold } from '../../core/domain/text';
 import type { SupplierReadModel } from '../../core/types/suppliers';
 import { formatError } from '../stores/format-error';
@@ -21,7 +21,6 @@ export function useSupplierSearch({ choose, register }: Outcome) {
   const error = ref('');
   const text = ref('');
   const highlight = ref(0);
-  const rows = useTemplateRef<HTMLTableSectionElement>('rows');
 
   const searching = computed(() => text.value.trim() !== '');
   const matches = computed(() => {
@@ -58,10 +57,8 @@ export function useSupplierSearch({ choose, register }: Outcome) {
   const loaded = read();
   void readDebts();
 
-  async function moveTo(row: number) {
+  function moveTo(row: number) {
     highlight.value = Math.max(0, Math.min(row, matches.value.length - 1));
-    await nextTick();
-    rows.value?.rows[highlight.value]?.scrollIntoView({ block: 'nearest' });
   }
 
   async function enter() {
@@ -75,8 +72,8 @@ export function useSupplierSearch({ choose, register }: Outcome) {
   function onKey(event: KeyboardEvent) {
     const { key, repeat, isComposing } = event;
     if (isComposing) return;
-    if (key === 'ArrowDown') void moveTo(highlight.value + 1);
-    else if (key === 'ArrowUp') void moveTo(highlight.value - 1);
+    if (key === 'ArrowDown') moveTo(highlight.value + 1);
+    else if (key === 'ArrowUp') moveTo(highlight.value - 1);
     else if (key !== 'Enter') return;
     // The Enter that opened the picker may still be held down.
     else if (!repeat) void enter();

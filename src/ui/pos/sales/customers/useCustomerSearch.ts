@@ -1,4 +1,4 @@
-import { computed, nextTick, ref, shallowRef, useTemplateRef, watch } from 'vue';
+import { computed, nextTick, ref, shallowRef, watch } from 'vue';
 import type { CustomerReadModel } from '../../../../core/types/customers';
 import { useCustomerDirectory } from '../../../composables/customer-directory';
 import { formatError } from '../../../stores/format-error';
@@ -27,7 +27,6 @@ export function useCustomerSearch({ choose, register }: Outcome) {
   const list = shallowRef<readonly SearchableCustomer[]>([]);
   const text = ref('');
   const highlight = ref(0);
-  const rows = useTemplateRef<HTMLTableSectionElement>('rows');
 
   const matches = computed(() => matchingCustomers(list.value, text.value));
   const searching = computed(() => text.value.trim() !== '');
@@ -44,12 +43,6 @@ export function useCustomerSearch({ choose, register }: Outcome) {
       list.value = indexOf(directory.customers.value);
     });
 
-  async function moveTo(row: number) {
-    highlight.value = Math.min(Math.max(row, 0), matches.value.length);
-    await nextTick();
-    rows.value?.rows[highlight.value]?.scrollIntoView({ block: 'nearest' });
-  }
-
   const enter = createEnterPress(async () => {
     // Who types faster than the list arrives must not register a customer anew.
     await loaded;
@@ -64,7 +57,7 @@ export function useCustomerSearch({ choose, register }: Outcome) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step) return;
     event.preventDefault();
-    void moveTo(highlight.value + step);
+    highlight.value = Math.min(Math.max(highlight.value + step, 0), matches.value.length);
   }
 
   return {
