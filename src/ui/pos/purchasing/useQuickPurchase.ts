@@ -1,7 +1,6 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import { computeInvoiceAmounts, invoiceLineOf } from '../../../core/domain/purchasing/invoice-amounts';
 import { roundMoney, roundQuantity } from '../../../core/domain/rounding';
-
 import type { ProductReadModel } from '../../../core/types/products';
 import type { PurchaseStatus } from '../../../core/types/purchases';
 import { useAvisoAlSalir } from '../../composables/borradores';
@@ -162,7 +161,7 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
   return proxyRefs({
     ...{ lines, supplierId, suppliers, paper, source, needsOrder, done, busy, amounts, missing, isHeldBack, canManage },
     ...{ credit, usesCredit, creditText, mostCredit, lastLotOf: lastLots.lastLotOf },
-    ...{ siteId: site.siteId, sites: site.opcionesLocal, storage: proxyRefs(storage), dropOrder },
+    ...{ siteId: site.siteId, sites: site.opcionesLocal, storage: proxyRefs(storage) },
     error: computed(() => refusal.value || unread.value || suppliers.error),
     takesOrders: computed(() => procurement.value !== 'direct_purchase_only'),
 

@@ -1,0 +1,17 @@
+import { confirmar } from '../../composables/usePrompt';
+
+/** Before an order's lines take the place of those already typed, or leave the document together with the order. */
+export const mayReplaceLines = (change: 'load' | 'drop', typedIn: string) =>
+  change === 'load'
+    ? confirmar({
+        title: '¿Cargar las líneas de la orden?',
+        message: `Reemplazan a las que ya anotaste en esta ${typedIn}.`,
+        confirmLabel: 'Cargar la orden',
+        cancelLabel: 'Seguir como está',
+      })
+    : confirmar({
+        title: '¿Quitar la orden?',
+        message: 'Sus líneas se van con ella.',
+        confirmLabel: 'Quitar la orden',
+        cancelLabel: 'Seguir como está',
+      });
