@@ -30,7 +30,8 @@ export function supplierRow(supplier: SupplierReadModel): SupplierRow {
   ];
   return {
     supplier,
-    contact: [contactName, phone || email].filter(Boolean).join(' · '),
+    // A phone number stays in one piece.
+    contact: [contactName, phone?.replaceAll(' ', '\u00a0') || email].filter(Boolean).join(' · '),
     terms: terms.filter(Boolean).join(' · '),
     mode: procurementMode && MODES[procurementMode],
     searched: [name, code, taxId].map(fold).join('\n'),
