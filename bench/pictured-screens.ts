@@ -501,7 +501,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
           await page.getByText('Buscar avanzado…').click();
         },
       },
-      { name: 'compra-rapida-orden', act: (page) => page.getByRole('button', { name: /orden/i }).first().click() },
+      { name: 'compra-rapida-orden', act: (page) => press(page, 'Desde una orden de compra') },
     ],
     factura: [
       { name: 'factura-elegir' },
