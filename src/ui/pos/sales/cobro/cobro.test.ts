@@ -186,6 +186,10 @@ it('asks for no document that nobody can issue, and hands over later only when t
     { sinComprobante: true, entregaDiferida: true, customerAddress: 'Jr. Uno', deliveryLocation: null },
   ]);
   expect(requests[0]).not.toHaveProperty('saveDeliveryAddress');
+  scope.stop();
+  const hurried = open();
+  await hurried.charging.charge();
+  expect(hurried.requests).toMatchObject([{ sinComprobante: true }]);
   applyTenantConfig({ saleDeliveryMode: 'staged' });
   expect(closing.asksWhenTaken).toBe(false);
   applyTenantConfig({ saleDeliveryMode: 'instant', operationMode: 'invoicing_only', paymentPolicy: 'partial_allowed' });

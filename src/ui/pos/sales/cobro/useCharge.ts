@@ -34,6 +34,7 @@ export function useCharge(props: CobroProps, tenders: Tenders, closing: ClosingC
     submitting.value = true;
     try {
       const charged = await yape.whilePaying(async () => {
+        await closing.learned;
         await props.onPay({ ...payment, ...closing.options(onAccount) });
         await nextTick();
         return props.balance < before;

@@ -47,15 +47,18 @@ export function useClosingChoices(props: CobroProps) {
   /** An answer that doesn't come leaves the choice as it is. */
   const learn = <Answer>(answer: Promise<Answer> | undefined, take: (answer: Answer) => void) =>
     answer?.then(take, () => undefined);
-  learn(bridge().printApi?.getSettings(), ({ autoPrint }) => {
-    printsByDefault.value = autoPrint;
-  });
-  learn(pos.fiscalInvoicingEnabled(), (enabled) => {
-    hasInvoicing.value = enabled;
-  });
-  learn(pos.fiscalTerminalNumbers(), (numbers) => {
-    hasSeries.value = numbers;
-  });
+  /** Settled once the choices are those of this terminal: who charges faster than that still gets them. */
+  const learned = Promise.all([
+    learn(bridge().printApi?.getSettings(), ({ autoPrint }) => {
+      printsByDefault.value = autoPrint;
+    }),
+    learn(pos.fiscalInvoicingEnabled(), (enabled) => {
+      hasInvoicing.value = enabled;
+    }),
+    learn(pos.fiscalTerminalNumbers(), (numbers) => {
+      hasSeries.value = numbers;
+    }),
+  ]);
 
   const whyNoDocument = computed(() => {
     if (hasInvoicing.value === false) return 'Sin facturador enlazado';
@@ -105,7 +108,7 @@ export function useClosingChoices(props: CobroProps) {
   }
 
   return proxyRefs({
-    ...{ print, issues, whyNoDocument, asksWhenTaken, takenLater, layawayDays, options },
+    ...{ learned, print, issues, whyNoDocument, asksWhenTaken, takenLater, layawayDays, options },
     ...{ deliveryPlace, placeText, choosingPlace, deliverTo },
   });
 }
