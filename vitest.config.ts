@@ -9,7 +9,31 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', include: ['src/**/*.test.ts'], testTimeout: 20_000, hookTimeout: 60_000 },
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.ts'],
+          exclude: ['src/core/adapters/postgres/**'],
+          testTimeout: 20_000,
+          hookTimeout: 60_000,
+        },
+      },
+      {
+        // The server's storage, and on it what the core's tests ask of the terminal's.
+        extends: true,
+        test: {
+          name: 'postgres',
+          include: [
+            'src/core/adapters/postgres/**/*.test.ts',
+            'src/core/use-cases/{cash,purchasing,sales,stock}/**/*.test.ts',
+            'src/core/use-cases/whole-shift.test.ts',
+          ],
+          // These two look into a terminal's file.
+          exclude: ['**/purchase-reads.test.ts', '**/stock-levels.test.ts'],
+          globalSetup: 'src/core/testing/postgres-server.mjs',
+          setupFiles: 'src/core/testing/postgres-setup.ts',
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
       },
       {
         // Whole stories in the real window; each file starts a terminal of its own.

@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process';
 import { build } from './build.mjs';
 import { findCommand, installPackages } from './machine.mjs';
+import { providePostgres } from './postgres.mjs';
 import { ROOT, run, setUp } from './setup.mjs';
 
 /** What the stories use beside the browser: a display, a window manager, keys and a printer. */
@@ -23,6 +24,7 @@ await run(async () => {
       'what the stories use',
       missing.map((command) => STORY_TOOLS[command]),
     );
+  providePostgres();
   await build();
 
   const results = await Promise.all(CHECKS.map(([subject, ...command]) => check(subject, command)));

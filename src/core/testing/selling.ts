@@ -114,8 +114,8 @@ export async function sell(
 }
 
 /** What the shop holds: everything that a refused command must leave alone. */
-export async function shopState({ adapters }: TestShop) {
+export function shopState({ rowsOf }: TestShop) {
   const tables = ['core_sales', 'core_events', 'core_sync_outbox', 'core_document_counters', 'core_promotions'];
   const stock = ['core_stock_movements', 'core_stock_balances', 'core_inventory_layers', 'core_store_credit_movements'];
-  return [...tables, ...stock].map((table) => adapters.db.prepare(`SELECT * FROM ${table} ORDER BY 1`).all());
+  return Promise.all([...tables, ...stock].map(rowsOf));
 }

@@ -8,10 +8,38 @@ import type { CoreContext, TerminalContext } from '../types/context';
 import type { LocationReadModel } from '../types/locations';
 import type { TenantConfig } from '../types/tenant-config';
 
+/** What a test shop stands on: a terminal's file, or a company's schema on a server. */
+export interface TestStore {
+  core: TerminalContext;
+  /** On a server without what only a terminal has; tests of that run on SQLite alone. */
+  adapters: SqliteCoreAdapters;
+  /** All rows of a table, in one order. */
+  rowsOf(table: string): Promise<unknown[]>;
+}
+
+type OpenStore = (dbPath: string) => Promise<TestStore>;
+
+export const terminalStore: OpenStore = async (dbPath) => {
+  const adapters = createSqliteCoreAdapters({ dbPath });
+  return {
+    core: sqliteCoreContext(adapters),
+    adapters,
+    rowsOf: async (table) => adapters.db.prepare(`SELECT * FROM ${table} ORDER BY 1`).all(),
+  };
+};
+
+let openStore = terminalStore;
+
+/** Runs the tests of this process on another store. */
+export function chooseTestStore(chosen: OpenStore) {
+  openStore = chosen;
+}
+
 /** A small shop for tests: the real store in memory, one business, a shop floor and a warehouse. */
 export interface TestShop extends TerminalContext {
   /** The file itself, the outbox and the pull cursor. */
   adapters: SqliteCoreAdapters;
+  rowsOf: TestStore['rowsOf'];
   tenantId: string;
   terminalId: string;
   /** "Tienda", of type "store". */
@@ -32,13 +60,15 @@ export interface TestShopOptions {
   /** Another terminal's or a restarted shop's file; absent: in memory. */
   dbPath?: string;
   clock?: CoreContext['clock'];
+  /** Absent: that of this run's tests. */
+  store?: OpenStore;
 }
 
 export async function createTestShop(options: TestShopOptions = {}): Promise<TestShop> {
   const { tenantId = 'shop', terminalId = 'till-1', config = {}, dbPath = ':memory:' } = options;
-  const adapters = createSqliteCoreAdapters({ dbPath });
+  const { core, adapters, rowsOf } = await (options.store ?? openStore)(dbPath);
   const clock = options.clock ?? new SystemClock();
-  const { readModelStore, tenantConfigStore } = adapters;
+  const { readModelStore, tenantConfigStore } = core;
 
   const createdAt = clock.nowISO();
   const location = (locationId: string, name: string, type: LocationReadModel['type']): LocationReadModel => ({
@@ -59,9 +89,10 @@ export async function createTestShop(options: TestShopOptions = {}): Promise<Tes
 
   const actor = (role: RoleCode, rights: Partial<Actor> = {}): Actor => ({ tenantId, userId: role, role, ...rights });
   return {
-    ...sqliteCoreContext(adapters),
+    ...core,
     clock,
     adapters,
+    rowsOf,
     tenantId,
     terminalId,
     tienda,

@@ -61,6 +61,8 @@ export interface RevaluationAuditStore {
 export interface TransactionManager {
   /** Runs the body in one transaction; inside a running one it joins it. */
   runInTransaction<Result>(body: () => Promise<Result>): Promise<Result>;
+  /** Runs a step of the running transaction; one that fails is taken back by itself. */
+  runStep?<Result>(body: () => Promise<Result>): Promise<Result>;
 }
 
 export interface ConcurrencyLockManager {

@@ -19,12 +19,15 @@ export interface ProjectionCycle {
 
 /** All or nothing: after a failure the events wait again. */
 export function runProjectionCycle(core: ProjectionContext, { batchSize, partitions, reproject }: ProjectionCycle) {
-  return core.transactionManager.runInTransaction(async () => {
+  const { transactionManager: manager } = core;
+  // An event that no record can hold is passed over; what it had already written must not stay.
+  const wholly = <Result>(body: () => Promise<Result>) => manager.runStep?.(body) ?? body();
+  return manager.runInTransaction(async () => {
     const events = await core.syncQueue.dequeue(batchSize, partitions);
     let applied = 0;
     for (const event of events) {
       if (event.terminalId === WEB_POS_TERMINAL && !reproject) continue;
-      if ((await projectEvent(core.readModelStore, event, core.tenantConfigStore)) === 'applied') applied += 1;
+      if ((await projectEvent(core.readModelStore, event, core.tenantConfigStore, wholly)) === 'applied') applied += 1;
     }
     return { processed: events.length, applied, skipped: events.length - applied };
   });

@@ -98,10 +98,13 @@ export async function projectEvent(
   }
 }
 
+/** SQLite's word, and PostgreSQL's numbers for wrong data, broken constraints and what is too long for an index. */
+const REFUSED_BY_A_TABLE = /^(SQLITE_CONSTRAINT|22...$|23...$|54000$)/;
+
 /** A full disk is no reason to lose an event; content that no record can hold is. */
 const comesFromTheEvent = (error: unknown) =>
   error instanceof MalformedEvent ||
   error instanceof DomainError ||
   error instanceof TypeError ||
   error instanceof RangeError ||
-  (error instanceof Error && 'code' in error && String(error.code).startsWith('SQLITE_CONSTRAINT'));
+  (error instanceof Error && 'code' in error && REFUSED_BY_A_TABLE.test(String(error.code)));

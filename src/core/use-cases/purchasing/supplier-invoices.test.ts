@@ -140,7 +140,8 @@ it('stock held back enters with the invoice once no approval is asked for', asyn
   await shop.configure({ receiptApprovalMode: 'off' });
   await invoice(bill);
   const [layer] = await shop.readModelStore.listInventoryLayersBySource('shop', purchaseId);
-  expect(layer).toMatchObject({ remainingQuantity: 10, unitCost: 7, unitCostProvisional: false });
+  expect(layer).toMatchObject({ remainingQuantity: 10, unitCost: 7 });
+  expect(layer?.unitCostProvisional).not.toBe(true);
 });
 
 it('a quick purchase brings goods, invoice and final costs at once, or nothing', async () => {

@@ -139,7 +139,7 @@ describe('a held sale', () => {
     await expect(update(saleId, { items: [] })).rejects.toThrow('La venta necesita al menos un producto.');
     const stored = await shop.readModelStore.getSaleById(saleId);
     if (!stored) throw new Error('lost');
-    await shop.readModelStore.saveSale({ ...stored, creditInstallments: [] });
+    await shop.readModelStore.saveSale({ ...stored, creditInstallments: [{ fecha: '2099-01-01', monto: 30 }] });
     await expect(update(saleId)).rejects.toThrow('anúlala y hazla de nuevo');
     await expect(update('nowhere')).rejects.toThrow('No se encontró la venta.');
   });

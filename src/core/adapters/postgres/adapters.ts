@@ -1,0 +1,42 @@
+import {
+  PostgresOperationIdempotencyStore,
+  PostgresRevaluationAuditStore,
+  PostgresTenantConfigStore,
+} from './bookkeeping';
+import { type ConnectionPool, hearErrors } from './connections';
+import {
+  PostgresEventIdempotencyStore,
+  PostgresEventStore,
+  PostgresOversoldStore,
+  PostgresSyncPullStore,
+  PostgresSyncQueue,
+} from './events';
+import { createPostgresReadModelStore } from './read-model-store';
+import { Statements } from './statements';
+import { PostgresConcurrencyLockManager, PostgresExecutionContext, PostgresTransactionManager } from './transactions';
+
+export type PostgresCoreAdapters = ReturnType<typeof createPostgresCoreAdapters>;
+
+/**
+ * What a company's server offers the core, over the schema that the pool leads to. Clock, ids and unit policies come
+ * from the server program.
+ */
+export function createPostgresCoreAdapters(pool: ConnectionPool) {
+  hearErrors(pool);
+  const executionContext = new PostgresExecutionContext();
+  const sql = new Statements(pool, executionContext);
+  return {
+    executionContext,
+    transactionManager: new PostgresTransactionManager(pool, executionContext),
+    lockManager: new PostgresConcurrencyLockManager(executionContext),
+    eventStore: new PostgresEventStore(sql),
+    syncQueue: new PostgresSyncQueue(sql),
+    syncPullStore: new PostgresSyncPullStore(sql),
+    readModelStore: createPostgresReadModelStore(sql),
+    oversoldStore: new PostgresOversoldStore(sql),
+    eventIdempotencyStore: new PostgresEventIdempotencyStore(sql),
+    tenantConfigStore: new PostgresTenantConfigStore(sql),
+    operationIdempotencyStore: new PostgresOperationIdempotencyStore(sql),
+    revaluationAuditStore: new PostgresRevaluationAuditStore(sql),
+  };
+}

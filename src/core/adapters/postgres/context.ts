@@ -1,0 +1,20 @@
+import type { CoreContext } from '../../types/context';
+import { SystemClock } from '../in-memory/clock';
+import { SimpleIdGenerator } from '../in-memory/id-generator';
+import { DefaultUnitPolicyResolver } from '../in-memory/unit-policy-resolver';
+import type { PostgresCoreAdapters } from './adapters';
+
+/** The core over a company's schema on the server. */
+export const postgresCoreContext = (postgres: PostgresCoreAdapters): CoreContext => ({
+  eventStore: postgres.eventStore,
+  readModelStore: postgres.readModelStore,
+  syncQueue: postgres.syncQueue,
+  tenantConfigStore: postgres.tenantConfigStore,
+  unitPolicyResolver: new DefaultUnitPolicyResolver(),
+  transactionManager: postgres.transactionManager,
+  lockManager: postgres.lockManager,
+  operationIdempotencyStore: postgres.operationIdempotencyStore,
+  revaluationAuditStore: postgres.revaluationAuditStore,
+  clock: new SystemClock(),
+  idGenerator: new SimpleIdGenerator(),
+});

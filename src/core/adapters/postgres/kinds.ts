@@ -1,0 +1,78 @@
+/*
+ * What a column takes of a value. Terminals send what they like, and one value that the database refuses would hold up
+ * everything behind it, so nothing is handed over that it can't store.
+ */
+
+/** PostgreSQL stores neither the character 0 nor half a character. */
+export const storableText = (text: string) => text.replace(/\0|\p{Surrogate}/gu, '\ufffd');
+
+const ESCAPED_UNSTORABLE = /(?<=(?:^|[^\\])(?:\\\\)*)\\u(?:0000|d[89a-f][0-9a-f]{2})/g;
+
+/** The same for JSON, where such a character stands as its escape. */
+export function jsonText(value: unknown) {
+  const text = JSON.stringify(value) ?? 'null';
+  return text.includes('\\u') ? text.replace(ESCAPED_UNSTORABLE, '\\ufffd') : text;
+}
+
+/** Instants lie in the file as text; a well-formed one in the one form that sorts by time. */
+export function instantText(value: unknown) {
+  const text = String(value);
+  const time = Date.parse(text);
+  return Number.isNaN(time) ? storableText(text) : new Date(time).toISOString();
+}
+
+interface Kind {
+  /** The column's type. */
+  type: string;
+  /** Only for what is there. */
+  write(value: unknown): string | number | boolean | null;
+  /** Undefined: the record is without the field. */
+  read(stored: unknown): unknown;
+}
+
+const text: Kind = {
+  type: 'text COLLATE "C"',
+  write: (value) => storableText(String(value)),
+  read: (stored) => stored,
+};
+
+const json: Kind = { type: 'jsonb', write: jsonText, read: (stored) => stored };
+
+export const KINDS = {
+  text,
+  /** Empty is as good as absent. */
+  filled: { ...text, read: (stored) => stored || undefined },
+  instant: { ...text, write: instantText },
+  /** A calendar day, YYYY-MM-DD. */
+  day: {
+    ...text,
+    write: (value) => storableText(String(value)).slice(0, 10),
+    read: (stored) => String(stored).slice(0, 10) || undefined,
+  },
+  number: {
+    type: 'numeric',
+    write: (value) => (typeof value === 'number' && Number.isFinite(value) ? value : null),
+    read: Number,
+  },
+  flag: { type: 'boolean', write: (value) => value === true, read: (stored) => stored },
+  /** A flag that a record either carries as true or not at all. */
+  mark: { type: 'boolean', write: (value) => value === true, read: (stored) => stored === true || undefined },
+  json,
+  /** A list that a record either fills or doesn't have. */
+  list: {
+    ...json,
+    write: (value) => (Array.isArray(value) && value.length > 0 ? jsonText(value) : null),
+    read: (stored) => (Array.isArray(stored) && stored.length > 0 ? stored : undefined),
+  },
+} satisfies Record<string, Kind>;
+
+export type KindName = keyof typeof KINDS;
+
+/** The kinds that hold a value of this type. */
+export type KindFor<Value> = [Value] extends [string]
+  ? 'text' | 'filled' | 'instant' | 'day' | 'json'
+  : [Value] extends [number]
+    ? 'number'
+    : [Value] extends [boolean]
+      ? 'flag' | 'mark'
+      : 'json' | 'list';

@@ -1,0 +1,8 @@
+declare module 'vitest' {
+  export interface ProvidedContext {
+    /** The folder of the server's socket. */
+    postgresHost: string;
+  }
+}
+
+export {};
