@@ -1,6 +1,7 @@
 import { bareWriter } from './bare-writes';
 import { type ShopAtWork, shopAtWork } from './kept-shop';
-import { printHead, printRow } from './table';
+import { timeServer } from './server-work';
+import { printHead, printRow, printServer } from './table';
 import { JOBS, openTill } from './till-work';
 import { serveWindow, startWindow } from './window-process';
 import { VIEWS, type View } from './window-work';
@@ -33,6 +34,7 @@ async function bench(scale: number) {
     printHead();
     await timeWindows(small, large);
     await timeTills(small, large);
+    printServer(await timeServer());
     console.log('! beyond what the terminal aims at');
   } finally {
     small.leave();

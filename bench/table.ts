@@ -35,3 +35,7 @@ export function printRow({ what, unit = 'ms', times, limit }: Row) {
     bare ? marked(median(large) / median(bare), MOST_OVERHEAD) : '',
   );
 }
+
+/** Commands a second: the more the better, and one company's work must not slow another's. */
+export const printServer = ({ one, all }: { one: number; all: number }) =>
+  line('a company’s server', `${shown(one)} /s`, `${shown(all)} /s`, '(one company, eight at once)');

@@ -59,7 +59,10 @@ export async function startPostgres() {
       stdio: ['ignore', 'ignore', 'pipe'],
     });
     await untilReady(server);
-    const endWithUs = () => server.kill('SIGQUIT');
+    const endWithUs = () => {
+      server.kill('SIGKILL');
+      remove();
+    };
     process.on('exit', endWithUs);
     return {
       host: folder,

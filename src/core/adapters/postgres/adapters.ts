@@ -5,6 +5,7 @@ import {
 } from './bookkeeping';
 import { type ConnectionPool, hearErrors } from './connections';
 import {
+  CompanyTurns,
   PostgresEventIdempotencyStore,
   PostgresEventStore,
   PostgresOversoldStore,
@@ -24,13 +25,16 @@ export type PostgresCoreAdapters = ReturnType<typeof createPostgresCoreAdapters>
 export function createPostgresCoreAdapters(pool: ConnectionPool) {
   hearErrors(pool);
   const executionContext = new PostgresExecutionContext();
+  const transactionManager = new PostgresTransactionManager(pool, executionContext);
+  const lockManager = new PostgresConcurrencyLockManager(executionContext);
   const sql = new Statements(pool, executionContext);
+  const turns = new CompanyTurns(transactionManager, lockManager);
   return {
     executionContext,
-    transactionManager: new PostgresTransactionManager(pool, executionContext),
-    lockManager: new PostgresConcurrencyLockManager(executionContext),
-    eventStore: new PostgresEventStore(sql),
-    syncQueue: new PostgresSyncQueue(sql),
+    transactionManager,
+    lockManager,
+    eventStore: new PostgresEventStore(sql, turns),
+    syncQueue: new PostgresSyncQueue(sql, turns),
     syncPullStore: new PostgresSyncPullStore(sql),
     readModelStore: createPostgresReadModelStore(sql),
     oversoldStore: new PostgresOversoldStore(sql),

@@ -1,6 +1,14 @@
 import { companyLock } from '../../domain/company-lock';
 import type { DomainEvent } from '../../types/events';
-import type { EventIdempotencyStore, EventStore, OversoldAlert, OversoldStore, SyncQueue } from '../../types/ports';
+import type {
+  ConcurrencyLockManager,
+  EventIdempotencyStore,
+  EventStore,
+  OversoldAlert,
+  OversoldStore,
+  SyncQueue,
+  TransactionManager,
+} from '../../types/ports';
 import { jsonText } from './kinds';
 import type { Statements } from './statements';
 import type { SqlValue } from './table';
@@ -23,11 +31,21 @@ const rowsOf = (count: number, casts: readonly string[]) =>
  * Whoever writes for a company waits here until nobody else does, so what one has read still holds when it writes, and
  * the numbers of its queue become visible in their order: a terminal that asks for what follows never misses one.
  */
-async function lockCompanies(sql: Statements, tenantIds: Iterable<string>) {
-  for (const tenantId of [...new Set(tenantIds)].sort()) {
-    await sql.run('SELECT pg_advisory_xact_lock(hashtext($1)::bigint)', companyLock(tenantId).trim());
+export class CompanyTurns {
+  constructor(
+    private readonly transactions: TransactionManager,
+    private readonly locks: ConcurrencyLockManager,
+  ) {}
+
+  take<Result>(tenantIds: string[], body: () => Promise<Result>): Promise<Result> {
+    return this.transactions.runInTransaction(async () => {
+      await this.locks.acquireLocks(tenantIds.map(companyLock));
+      return body();
+    });
   }
 }
+
+const companiesOf = (events: DomainEvent[]) => events.map(({ tenantId }) => tenantId);
 
 interface EventRow {
   tenant_id: string;
@@ -44,13 +62,16 @@ interface EventRow {
 }
 
 export class PostgresEventStore implements EventStore {
-  constructor(private readonly sql: Statements) {}
+  constructor(
+    private readonly sql: Statements,
+    private readonly turns: CompanyTurns,
+  ) {}
 
   async append(events: DomainEvent[]) {
-    await lockCompanies(
-      this.sql,
-      events.map(({ tenantId }) => tenantId),
-    );
+    return events.length > 0 ? this.turns.take(companiesOf(events), () => this.store(events)) : [];
+  }
+
+  private async store(events: DomainEvent[]) {
     const stored = new Set<string>();
     for (const piece of pieces(events)) {
       const rows = await this.sql.rows<{ event_id: string }>(
@@ -101,15 +122,20 @@ export class PostgresEventStore implements EventStore {
   }
 }
 
+const WAITING = 'dequeued_at IS NULL AND ($2::int[] IS NULL OR partition_key = ANY($2))';
+
 /** What waits to be written into the records; workers take it by partition, each record's events in their order. */
 export class PostgresSyncQueue implements SyncQueue {
-  constructor(private readonly sql: Statements) {}
+  constructor(
+    private readonly sql: Statements,
+    private readonly turns: CompanyTurns,
+  ) {}
 
   async enqueue(events: DomainEvent[]) {
-    await lockCompanies(
-      this.sql,
-      events.map(({ tenantId }) => tenantId),
-    );
+    if (events.length > 0) await this.turns.take(companiesOf(events), () => this.store(events));
+  }
+
+  private async store(events: DomainEvent[]) {
     for (const piece of pieces(events)) {
       const queued = piece.map((_, place) => {
         const [tenantId, eventId, event, aggregateId] = [1, 2, 3, 4].map((value) => `$${place * 4 + value}`);
@@ -128,16 +154,18 @@ export class PostgresSyncQueue implements SyncQueue {
   async dequeue(limit: number, partitions?: number[]) {
     if (!(limit > 0)) return [];
     const served = Array.isArray(partitions) ? partitions : null;
-    const waiting = 'dequeued_at IS NULL AND ($2::int[] IS NULL OR partition_key = ANY($2))';
     const next = await this.sql.rows<{ tenant_id: string }>(
       `SELECT DISTINCT tenant_id FROM
-         (SELECT tenant_id FROM core_sync_outbox WHERE ${waiting} ORDER BY outbox_id LIMIT $1) AS next`,
+         (SELECT tenant_id FROM core_sync_outbox WHERE ${WAITING} ORDER BY outbox_id LIMIT $1) AS next`,
       limit,
       served,
     );
     if (next.length === 0) return [];
     const companies = next.map((row) => row.tenant_id);
-    await lockCompanies(this.sql, companies);
+    return this.turns.take(companies, () => this.hand(companies, limit, served));
+  }
+
+  private async hand(companies: string[], limit: number, served: number[] | null) {
     // The lock is the whole server's: without the schema in it one company's workers would wait for another's.
     await this.sql.run(
       'SELECT pg_advisory_xact_lock(hashtext(current_schema()), hashtext($1))',
@@ -145,7 +173,7 @@ export class PostgresSyncQueue implements SyncQueue {
     );
     const taken = await this.sql.rows<{ event_json: DomainEvent }>(
       `WITH picked AS (
-         SELECT outbox_id FROM core_sync_outbox WHERE ${waiting} AND tenant_id = ANY($3)
+         SELECT outbox_id FROM core_sync_outbox WHERE ${WAITING} AND tenant_id = ANY($3)
          ORDER BY outbox_id LIMIT $1 FOR UPDATE SKIP LOCKED
        ), taken AS (
          UPDATE core_sync_outbox SET dequeued_at = NOW() FROM picked

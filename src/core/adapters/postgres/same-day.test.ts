@@ -160,6 +160,50 @@ const inOneOrder = (records: object[]) =>
     .sort((one, other) => compareText(one.text, other.text))
     .map(({ record }) => record);
 
+const SHELF = { tenantId: 'shop', productId: 'arroz', locationId: 'tienda', ownership: 'owned' } as const;
+const TEN = '2026-01-05T13:00:10.000Z';
+const SOON = '2026-01-05T13:00:40.000Z';
+
+/** What the server's database searches by itself; each finds something in that day. */
+const QUESTIONS: ((store: ReadModelStore) => Promise<object[]>)[] = [
+  (store) => store.findSales('shop', { tipo: 'apartan' }),
+  async (store) => store.findSales('shop', { tipo: 'cliente', customerId: (await ana(store)).customerId }),
+  async (store) => store.findSalesByCashSession('shop', await shiftOf(store)),
+  (store) => store.findSalesByTerminal('shop', 'till-1'),
+  (store) => store.listOpenSales('shop'),
+  (store) => store.listVoidedSales('shop'),
+  (store) => store.listLatestSales('shop', 3),
+  (store) => store.listLatestSales('shop', 2, 'paid'),
+  (store) => store.listSalesBetween('shop', TEN, SOON),
+  (store) => store.listChargesByMethod('shop', ['credit']),
+  (store) => store.listSaleReturnsBetween('shop', TEN),
+  async (store) => store.listCustomerPaymentsByCashSession('shop', await shiftOf(store)),
+  async (store) => store.listCashMovementsBySession('shop', await shiftOf(store)),
+  async (store) => store.listCustomerPayments('shop', (await ana(store)).customerId),
+  (store) => store.listClosedCashSessions('shop'),
+  (store) => store.listPromotionsNotOver('shop', SOON),
+  (store) => store.listStockMovementsSince('shop', 'tienda', SOON),
+  (store) => store.listStockMovementsByProduct('shop', 'arroz', 4),
+  (store) => store.listStockMovementsBetween('shop', TEN, SOON),
+  (store) => store.listTransferMovements('shop'),
+  (store) => store.listStockBalancesByProduct('shop', 'arroz'),
+  (store) => store.listStockBalancesByLocation('shop', 'tienda'),
+  (store) => store.listStockBalancesByProductLocation('shop', 'arroz', 'tienda'),
+  (store) => store.listOpenInventoryLayers('shop'),
+  (store) => store.listInventoryLayersByProduct('shop', 'arroz', true),
+  (store) => store.listInventoryLayersByProductLocation('shop', 'arroz', 'tienda', 'owned', '', true),
+  async (store) => inOneOrder(await store.listInventoryLayersToSquare(SHELF)),
+  (store) => store.listLatestInventoryLayers(SHELF, 2),
+  (store) => store.listTransfersByStatus('shop', ['received']),
+  (store) => store.listLatestTransfers('shop', 1),
+  (store) => store.listPurchasesByStatus('shop', ['received']),
+  (store) => store.listPurchaseHeads('shop'),
+];
+
+const ana = async (store: ReadModelStore) => (await store.getCustomerByCode('shop', ' ana')) ?? expect.unreachable();
+const shiftOf = async (store: ReadModelStore) =>
+  (await store.listClosedCashSessions('shop'))[0]?.sessionId ?? expect.unreachable();
+
 it('the same day gives the same records in a terminal’s file and on the server', async () => {
   const terminal = await workADay({ store: terminalStore });
   const server = await workADay({});
@@ -167,6 +211,13 @@ it('the same day gives the same records in a terminal’s file and on the server
   expect(await recordsOf(server.readModelStore)).toEqual(records);
   expect(records.sales.length).toBeGreaterThan(6);
   expect(await brokenPromises(server)).toEqual([]);
+  for (const ask of QUESTIONS) {
+    const [there = [], here = []] = await Promise.all(
+      [terminal, server].map(async ({ readModelStore }) => (await ask(readModelStore)).map(withoutNothing)),
+    );
+    expect(here, String(ask)).toEqual(there);
+    expect(here, String(ask)).not.toEqual([]);
+  }
   const news = async (shop: TestShop) =>
     JSON.parse(JSON.stringify(await shop.adapters.syncOutboxStore.listPending(1000)));
   expect(await news(server)).toEqual(await news(terminal));
