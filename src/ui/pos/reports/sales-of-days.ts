@@ -3,8 +3,8 @@ import type { DaysAsked, SaleListRow } from '../../../core/types/sale-lists';
 
 const WEEK = 7;
 /** The window takes in so many sales between two keys typed at its till; far fewer aren't worth a question. */
-const MANY = 8000;
-const FEW = 2000;
+const MANY = 2400;
+const FEW = 600;
 
 /** The sales of some days, the newest first, in pieces: years of them arrive without anybody waiting at the till. */
 export async function* salesBackFrom(
