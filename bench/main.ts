@@ -1,5 +1,6 @@
 import { bareWriter } from './bare-writes';
 import { type ShopAtWork, shopAtWork } from './kept-shop';
+import { SCREENS } from './screen-openings';
 import { timeServer } from './server-work';
 import { printHead, printRow, printServer } from './table';
 import { JOBS, openTill } from './till-work';
@@ -43,8 +44,8 @@ async function bench(scale: number) {
 }
 
 /** In turn, so that a busy moment of the machine strikes all alike. */
-async function takeTurns(rounds: number, ...timers: (() => Promise<number>)[]) {
-  const times = timers.map((): number[] => []);
+async function takeTurns<Result>(rounds: number, ...timers: (() => Promise<Result>)[]) {
+  const times = timers.map((): Result[] => []);
   for (let round = 0; round < rounds; round++) {
     for (const [index, time] of timers.entries()) times[index]?.push(await time());
   }
@@ -63,6 +64,11 @@ async function timeWindows(...shops: [ShopAtWork, ShopAtWork]) {
   for (const what of VIEWS) {
     const times = await takeTurns(ROUNDS, ...windows.map((window) => () => window.time(what)));
     printRow({ what, limit: LIMITS[what], times });
+  }
+  for (const what of SCREENS) {
+    const openings = await takeTurns(ROUNDS, ...windows.map((window) => () => window.open(what)));
+    const times = openings.map((ofShop) => ofShop.map(({ time }) => time));
+    printRow({ what, times, scans: openings.at(-1)?.map(({ scan }) => scan) });
   }
   const memory = await takeTurns(1, ...windows.map((window) => window.memoryAfterADay));
   printRow({ what: 'memory of the host after a day', unit: 'MB', limit: 400, times: memory });

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { startTerminal } from '../e2e/support/terminal';
 import { fileIn } from './kept-shop';
+import { type Opening, SCREENS, type Screen } from './screen-openings';
 import { openWindow, VIEWS, type View } from './window-work';
 
 /* A terminal in a process of its own, as `npm start` makes it, that does on demand what is to be timed. */
@@ -15,14 +16,20 @@ export async function serveWindow(dataDir: string) {
   const search = page.getByLabel('Buscar producto');
   await search.fill('a');
   await page.locator('.kres').first().waitFor();
-  console.log(ANSWER);
+  const answer = (result: number | Opening) => console.log(ANSWER + JSON.stringify(result));
+  answer(0);
   await search.fill('');
 
   const window = await openWindow(page, fileIn(dataDir));
   for await (const question of createInterface({ input: process.stdin })) {
     const view = VIEWS.find((name) => name === question);
-    if (!view) await window.workADay();
-    console.log(`${ANSWER}${view ? await window.time(view) : process.memoryUsage.rss() / 1e6}`);
+    const screen = SCREENS.find((name) => name === question);
+    if (view) answer(await window.time(view));
+    else if (screen) answer(await window.open(screen));
+    else {
+      await window.workADay();
+      answer(process.memoryUsage.rss() / 1e6);
+    }
   }
   await close();
 }
@@ -39,23 +46,24 @@ export async function startWindow(dataDir: string) {
   });
   ended.catch(() => undefined);
   const lines = createInterface({ input: terminal.stdout })[Symbol.asyncIterator]();
-  async function answer() {
+  async function answer<Result>(): Promise<Result> {
     for (;;) {
       const { value = '', done } = await lines.next();
       if (done) return ended;
-      if (value.startsWith(ANSWER)) return Number(value.slice(ANSWER.length));
+      if (value.startsWith(ANSWER)) return JSON.parse(value.slice(ANSWER.length));
     }
   }
 
-  function ask(question: string) {
+  function ask<Result = number>(question: string) {
     terminal.stdin.write(`${question}\n`);
-    return answer();
+    return answer<Result>();
   }
 
   await answer();
   return {
     startTime: performance.now() - begin,
     time: (view: View) => ask(view),
+    open: (screen: Screen) => ask<Opening>(screen),
     /** In MB. */
     memoryAfterADay: () => ask('day'),
     async close() {

@@ -6,13 +6,11 @@ import type { SaleReadModel } from '../src/core/types/sales';
 import { Chance } from './chance';
 import { skuOf } from './goods';
 import { saleLineOf, TENANT_ID } from './history';
+import { openScreens, SCREENS } from './screen-openings';
 
 export const VIEWS = [
   'scan to line',
   'key to results',
-  'a receipt',
-  'the held sales',
-  'the cash tab',
   'the kardex of the best-selling product',
   'the notifications',
 ] as const;
@@ -50,13 +48,6 @@ export async function openWindow(page: Page, dbPath: string) {
     await page.keyboard.insertText(someProduct().gtin ?? '');
     return timeKey('Enter');
   }
-  const closeTab = () => page.locator('.tab.is-active .tab__close').click();
-  /** Opens a screen from the rail and closes it again. */
-  const opening = (label: string, content: string) => async () => {
-    const time = await page.evaluate(timeClick, [`.navitem[title="${label}"]`, content] as const);
-    await closeTab();
-    return time;
-  };
 
   async function sell(lines: number) {
     const items = [...new Set(Array.from({ length: lines }, someProduct))].map((product) => saleLineOf(product, 1));
@@ -81,17 +72,6 @@ export async function openWindow(page: Page, dbPath: string) {
       await search.fill('');
       return time;
     },
-    async 'a receipt'() {
-      await page.locator('.navitem[title="Caja"]').click();
-      await page.getByRole('tab', { name: 'Movimientos' }).click();
-      await page.locator('.doc-ref').first().waitFor();
-      const time = await page.evaluate(timeClick, ['.doc-ref', '.rcpt__lines'] as const);
-      await closeTab();
-      await closeTab();
-      return time;
-    },
-    'the held sales': opening('En espera', '.esp__btn'),
-    'the cash tab': opening('Caja', '.caja__method'),
     'the kardex of the best-selling product': () =>
       timeAsking('getProductLedger', { productId: products[0]?.productId, latest: 200 }),
     async 'the notifications'() {
@@ -100,12 +80,17 @@ export async function openWindow(page: Page, dbPath: string) {
     },
   };
 
+  const open = openScreens(page, products);
+
   return {
     time: (view: View) => views[view](),
+    open,
     async workADay() {
       for (let sale = 0; sale < 160; sale++) {
         await sell(6);
         if (sale % 20 === 0) for (const view of VIEWS) await views[view]();
+        const screen = SCREENS[(sale / 10) % SCREENS.length];
+        if (screen) await open(screen);
       }
     },
   };
@@ -115,24 +100,6 @@ export async function openWindow(page: Page, dbPath: string) {
 async function timeRequest([operation, payload]: readonly [string, unknown]) {
   const begin = performance.now();
   await coreApi.invoke(`core:${operation}`, payload);
-  return performance.now() - begin;
-}
-
-/** Runs in the page: from the click until the content stands there, laid out. */
-async function timeClick([target, content]: readonly [string, string]) {
-  const begin = performance.now();
-  document.querySelector<HTMLElement>(target)?.click();
-  await new Promise<void>((resolve) => {
-    const look = () => {
-      if (!document.querySelector(content)) return;
-      observer.disconnect();
-      resolve();
-    };
-    const observer = new MutationObserver(look);
-    observer.observe(document.body, { childList: true, subtree: true, attributes: true });
-    look();
-  });
-  document.body.getBoundingClientRect();
   return performance.now() - begin;
 }
 
