@@ -95,6 +95,14 @@ test('a supplier is paid with an advance, a credit note and cash, and nothing is
   await page.getByText('Vence hoy').waitFor();
   await page.getByText('Orden de compra', { exact: true }).waitFor();
   await expectOwed(738.4, 300);
+  // In the smallest window nothing lies over the balance.
+  await page.setViewportSize({ width: 940, height: 600 });
+  const inSight = (cell: Element) => {
+    const { right, top, height } = cell.getBoundingClientRect();
+    return document.elementFromPoint(right - 12, top + height / 2) === cell;
+  };
+  await expect.poll(() => page.locator('.statement tfoot .num').evaluate(inSight)).toBe(true);
+  await page.setViewportSize({ width: 1180, height: 720 });
 
   await press('Registrar nota (sin devolución)');
   await page.getByLabel('Monto (S/)').fill('1000');
