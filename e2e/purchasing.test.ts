@@ -89,6 +89,9 @@ test('what was ordered arrives, scanned without a pause, and the rest is still e
   await scan('7750182000451', '7750182000451');
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByLabel('Cantidad de Yogur').inputValue()).toBe('6');
+  // A slip on the order's cross doesn't cost what was counted.
+  await page.getByLabel('Quitar el documento').click();
+  await press('Seguir como está');
   expect(await page.getByRole('button', { name: 'Confirmar recepción' }).isDisabled()).toBe(true);
   await page.getByLabel('Vencimiento de Yogur').fill('2030-01-31');
   await page.getByLabel('Lote de Yogur').fill('L-7');
@@ -232,4 +235,43 @@ test('goods are ordered, received, partly sold and invoiced dearer: stock, debt 
   const owed = (await core.listSupplierBalances()).filter(({ balance }) => balance > 0);
   expect(owed).toMatchObject([{ name: 'Distribuidora Lima', balance: 141.6 }]);
   expect((await core.getProfitability()).summary).toMatchObject({ revenue: 40, grossProfit: 14 });
+});
+
+test('a supplier among many is picked by keyboard alone', async () => {
+  for (let number = 10; number < 40; number++) await core.createSupplier({ name: `Mayorista ${number}` });
+  await openTool('Abastecimiento', 'Compra rápida');
+  await page.getByRole('button', { name: 'Proveedor', exact: true }).click();
+  await page.getByText('Buscar avanzado…').click();
+  const dialog = page.getByRole('dialog', { name: 'Elegir proveedor' });
+  await dialog.getByText('Mayorista 10').waitFor();
+  await page.keyboard.type('mayorista');
+  for (let step = 0; step < 25; step++) await page.keyboard.press('ArrowDown');
+  const taken = dialog.locator('tr[data-hl]');
+  await expect.poll(() => taken.innerText()).toContain('Mayorista 35');
+  // The row that Enter takes is in sight, between the title of the columns and the foot.
+  await expect
+    .poll(() =>
+      taken.evaluate((row) => {
+        const { left, top, bottom } = row.getBoundingClientRect();
+        return [top + 4, bottom - 4].every((y) => row.contains(document.elementFromPoint(left + 20, y)));
+      }),
+    )
+    .toBe(true);
+  await page.keyboard.press('Enter');
+  await dialog.waitFor({ state: 'detached' });
+  expect(await page.getByRole('button', { name: 'Proveedor', exact: true }).innerText()).toContain('Mayorista 35');
+});
+
+test('in the smallest window lists show whole columns', async () => {
+  await page.setViewportSize({ width: 940, height: 600 });
+  const lists = { Recepciones: 'Inventario', Órdenes: 'Abastecimiento', Facturas: 'Abastecimiento' };
+  for (const [name, group] of Object.entries({ ...lists, 'Costo en destino': 'Abastecimiento' })) {
+    await openTool(group, name);
+    await page
+      .getByRole('columnheader', { name: /^(Estado|Match)$/ })
+      .first()
+      .waitFor();
+    const hidden = () => page.locator('.lv-scroll').evaluate((list) => list.scrollWidth - list.clientWidth);
+    await expect.poll(hidden, { message: name }).toBe(0);
+  }
 });
