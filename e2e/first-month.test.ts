@@ -372,6 +372,14 @@ test('reports and workbook tell what the month earned', async () => {
     ]),
   );
 
+  // Costs are shown with IGV, as they are paid: 13.20 and its 18 %, no matter what was ordered.
+  await openTool('Análisis', 'Costos');
+  await press('Elegir producto');
+  await page.keyboard.type('arroz\n');
+  await expect
+    .poll(async () => (await page.locator('.rep__figure:visible b').allInnerTexts()).slice(0, 2))
+    .toEqual(['S/ 15.58', 'S/ 15.58']);
+
   await openTool('Reportes', 'Comprobantes');
   // 64.90, 129.80 and 9.44; a till without a series issues nothing, however fast it charges.
   await row(/Sin comprobante \(nota de venta\)\s3\sS\/ 173\.00\sS\/ 31\.14\sS\/ 204\.14/).waitFor();

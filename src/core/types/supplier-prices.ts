@@ -37,6 +37,8 @@ export interface ProductPurchase extends Pick<PurchaseReadModel, 'purchaseId' | 
   /** In base units, as all quantities here. */
   quantity: number;
   unitCost: number;
+  /** With IGV. */
+  paidUnitCost: number;
   lineTotal: number;
   /** Of the whole receipt, IGV included. */
   total: number;

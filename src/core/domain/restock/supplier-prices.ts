@@ -1,4 +1,4 @@
-import type { PurchaseReadModel } from '../../types/purchases';
+import type { PurchaseItem, PurchaseReadModel } from '../../types/purchases';
 import type {
   ProductPriceRow,
   ProductPurchase,
@@ -9,6 +9,9 @@ import { grossUnitCostOf } from '../purchasing/purchase-lines';
 import { arrivalOf, hasArrived } from '../purchasing/purchases';
 import { roundQuantity } from '../rounding';
 import { compareText, newestFirst } from '../text';
+
+/** Per base unit, with IGV. */
+const paidFor = (line: PurchaseItem) => (line.lineTotal > 0 && grossUnitCostOf(line)) || line.baseUnitCost;
 
 /**
  * What each supplier last asked for each product. Receipts without a named supplier count as one supplier. Without
@@ -34,7 +37,7 @@ export function buildSupplierPriceIndex(
       const before = suppliers.get(supplierId);
       const quantity = (before?.quantity ?? 0) + line.baseQuantity;
       const cost = (before?.cost ?? 0) + line.baseQuantity * line.baseUnitCost;
-      const paid = (line.lineTotal > 0 && grossUnitCostOf(line)) || line.baseUnitCost;
+      const paid = paidFor(line);
       const latest =
         before && before.quote.lastPurchaseAt > lastPurchaseAt
           ? before.quote
@@ -95,6 +98,7 @@ export function summarizeProductSuppliers(
       date: arrivalOf(receipt),
       quantity,
       unitCost: lineTotal / quantity,
+      paidUnitCost: lines.reduce((sum, line) => sum + line.baseQuantity * paidFor(line), 0) / quantity,
       lineTotal,
       total: totals.total,
       provisional: status === 'incomplete',

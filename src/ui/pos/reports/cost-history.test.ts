@@ -29,6 +29,20 @@ it('tells what was paid for each purchase, and what the units then cost on avera
   expect(costVariation(averages)).toEqual({ from: 5.9, to: 6.49, direction: 'up', percent: 10 });
 });
 
+it('a purchase cost what its later invoice asked', () => {
+  const newestFirst = [
+    row(6, { sourceType: 'cost_reconciliation', type: 'adjustment', quantity: 0, sourceId: 'second' }),
+    row(5, { sourceId: 'second', unitCost: 5 }),
+    row(4, { sourceId: 'first', unitCost: 5 }),
+  ];
+  const invoiced = ['first', 'second'].map((purchaseId) => ({ purchaseId, paidUnitCost: 7.084 }));
+  const { purchases } = costHistory(newestFirst, (net) => net, invoiced);
+  expect(purchases.map(({ cost, direction }) => [cost, direction])).toEqual([
+    [5, 'flat'],
+    [7.08, 'up'],
+  ]);
+});
+
 const points = (...costs: number[]) => costs.map((cost, at) => ({ at, cost }));
 
 it.each([

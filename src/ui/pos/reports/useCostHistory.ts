@@ -8,7 +8,7 @@ import { useCostDisplay } from '../../composables/useCostDisplay';
 import { usePos } from '../../stores/pos-store';
 import type { TabData } from '../../tabs/tab-data';
 import { useOwnTab } from '../../tabs/useOwnTab';
-import { costHistory, costVariation } from './cost-history';
+import { costHistory, costVariation, isInvoiceCorrection } from './cost-history';
 import { daysTyped, spanOfDays } from './days-typed';
 import { useReport } from './use-report';
 
@@ -38,7 +38,11 @@ export function useCostHistory(props: { data?: TabData['costos'] }) {
         consolidateLayers: false,
       });
       const span = spanOfDays({ from, to });
-      return rows.filter(({ effectiveAt }) => effectiveAt >= span.from && effectiveAt < span.to);
+      const suppliers = rows.some(isInvoiceCorrection) ? await pos.getProductSuppliers(productId) : [];
+      return {
+        rows: rows.filter(({ effectiveAt }) => effectiveAt >= span.from && effectiveAt < span.to),
+        invoiced: suppliers.flatMap(({ purchases }) => purchases),
+      };
     },
     [],
   );
@@ -49,9 +53,10 @@ export function useCostHistory(props: { data?: TabData['costos'] }) {
   });
   /** None of another product under this one's name. */
   const isOwn = computed(() => answered.value?.productId === question.value?.productId);
-  const history = computed(() =>
-    costHistory(isOwn.value ? (report.value ?? []) : [], (cost) => grossOf(cost, product.value?.defaultTaxRate ?? 0)),
-  );
+  const history = computed(() => {
+    const { rows = [], invoiced } = (isOwn.value && report.value) || {};
+    return costHistory(rows, (cost) => grossOf(cost, product.value?.defaultTaxRate ?? 0), invoiced);
+  });
 
   return proxyRefs({
     ...{ days, product, history, outdated, loading, error },
