@@ -32,9 +32,23 @@ const QUOTATIONS = Array.from(
   }),
 );
 
+/** Runs in the page. Whoever asks a row just drawn for its height has the whole screen laid out for that one. */
+function countAskedRows() {
+  const asked = { rows: 0 };
+  const height = Object.getOwnPropertyDescriptor(HTMLElement.prototype, 'offsetHeight');
+  Object.defineProperty(HTMLElement.prototype, 'offsetHeight', {
+    get() {
+      if (this instanceof HTMLTableRowElement) asked.rows += 1;
+      return height?.get?.call(this);
+    },
+  });
+  return asked;
+}
+
 test('a list of 50,000 rows draws those in sight and is worked by keyboard', async () => {
   const { page } = terminal;
   const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  const asked = await page.evaluateHandle(countAskedRows);
   await page.route(/listQuotations/, (route) => route.fulfill({ json: { value: QUOTATIONS } }));
   await page.getByRole('navigation').getByText('Cotizaciones', { exact: true }).click();
   await page.getByText('50000 de 50000').waitFor();
@@ -44,6 +58,7 @@ test('a list of 50,000 rows draws those in sight and is worked by keyboard', asy
   await row(50_000).waitFor();
   await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
   await row(1).waitFor();
+  expect(await asked.evaluate(({ rows }) => rows)).toBe(0);
   expect(await page.getByRole('row').count()).toBeLessThan(60);
 
   // What the search leaves is read from its first row, although the user was at the end.
