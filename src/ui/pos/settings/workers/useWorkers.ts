@@ -3,6 +3,7 @@ import { fold } from '../../../../core/domain/text';
 import type { RoleCode } from '../../../../core/types/actor';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { CashierAdminRow } from '../../../../core/types/workers';
+import { useAction } from '../../../composables/useAction';
 import { useReload } from '../../../composables/useReload';
 import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
@@ -22,7 +23,7 @@ export function useWorkers() {
   const state = ref<'unread' | 'known' | 'unavailable'>('unread');
   /** What the last action did, and what it couldn't do. */
   const done = ref('');
-  const failure = ref('');
+  const { busy, error: failure, run } = useAction();
 
   async function readWorkers() {
     try {
@@ -57,21 +58,10 @@ export function useWorkers() {
   }
 
   /** One change at a time; `change` gives the sentence that tells what it did. */
-  const busy = ref(false);
   async function act(change: () => Promise<string>) {
     if (busy.value) return false;
-    busy.value = true;
-    failure.value = '';
-    try {
-      done.value = await change();
-      return true;
-    } catch (refusal) {
-      done.value = '';
-      failure.value = formatError(refusal);
-      return false;
-    } finally {
-      busy.value = false;
-    }
+    done.value = (await run(change)) ?? '';
+    return !failure.value;
   }
 
   const changingRole = ref('');
