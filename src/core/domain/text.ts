@@ -1,5 +1,6 @@
-/** Without accents: base letters only. */
-export const withoutAccents = (text: string) => text.normalize('NFD').replace(/[\u0300-\u036f]/g, '');
+/** Without accents: base letters only. Most numbers, codes and many names have none, and lists fold thousands of them. */
+export const withoutAccents = (text: string) =>
+  /[^\0-\x7f]/.test(text) ? text.normalize('NFD').replace(/[\u0300-\u036f]/g, '') : text;
 
 /** The form in which texts are compared and searched: trimmed, lower case, without accents. */
 export const fold = (text: string) => withoutAccents(text.trim().toLowerCase());
