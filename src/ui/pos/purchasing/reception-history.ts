@@ -19,10 +19,8 @@ export interface ReceptionHistoryRow {
   date: string;
   state: ReceptionState;
   operator: string;
-  /** What is searched. */
-  text: string;
   /** Its products, where the row knows them; receptions are found by theirs in the core. */
-  productText: string;
+  goods: readonly { sku: string; name: string }[];
 }
 
 export type ReceptionState = 'recibida' | 'parcial' | 'borrador';
@@ -49,9 +47,7 @@ interface Names {
   operatorOf: (userId: string) => string;
 }
 
-type Row = Omit<ReceptionHistoryRow, 'text'>;
-
-function receiptRow(receipt: PurchaseListRow, { placeOf, operatorOf }: Names): Row | undefined {
+function receiptRow(receipt: PurchaseListRow, { placeOf, operatorOf }: Names): ReceptionHistoryRow | undefined {
   const state = RECEIPT_STATES[receipt.status];
   if (!state) return undefined;
   const placeIds = receipt.locationIds.length > 0 ? receipt.locationIds : almacenesDeCompra({ ...receipt, items: [] });
@@ -67,11 +63,11 @@ function receiptRow(receipt: PurchaseListRow, { placeOf, operatorOf }: Names): R
     date: arrivalOf(receipt),
     state,
     operator: operatorOf(receipt.createdBy),
-    productText: '',
+    goods: [],
   };
 }
 
-function transferRow(transfer: TransferReadModel, { placeOf, operatorOf }: Names): Row | undefined {
+function transferRow(transfer: TransferReadModel, { placeOf, operatorOf }: Names): ReceptionHistoryRow | undefined {
   const state = TRANSFER_STATES[transfer.status];
   if (!state) return undefined;
   const { transferId, destinationLocationId } = transfer;
@@ -87,7 +83,7 @@ function transferRow(transfer: TransferReadModel, { placeOf, operatorOf }: Names
     date: transfer.receivedAt ?? transfer.shippedAt,
     state,
     operator: operatorOf(transfer.createdBy),
-    productText: fold(transfer.lines.map(({ sku, name }) => `${sku} ${name}`).join('\n')),
+    goods: transfer.lines,
   };
 }
 
@@ -97,20 +93,26 @@ export function receptionHistory(
   transfers: readonly TransferReadModel[],
   names: Names,
 ): ReceptionHistoryRow[] {
-  // Years of receptions name few suppliers and places.
+  const rows = [
+    ...receipts.map((receipt) => receiptRow(receipt, names)),
+    ...transfers.map((transfer) => transferRow(transfer, names)),
+  ].filter((row) => row !== undefined);
+  return rows.sort((one, other) => compareText(other.date, one.date));
+}
+
+/** What is searched, by the row's id: made for whoever searches, not for everybody who opens the list. */
+export function searchedTexts(rows: readonly ReceptionHistoryRow[]): ReadonlyMap<string, string> {
+  // Years of receptions name few suppliers, places and people.
   const folded = new Map<string, string>();
   function foldOnce(text: string) {
     const known = folded.get(text) ?? fold(text);
     folded.set(text, known);
     return known;
   }
-  const rows: ReceptionHistoryRow[] = [];
-  function list(row: Row | undefined) {
-    if (!row) return;
-    const { docNumber, origin, destination, operator } = row;
-    rows.push(Object.assign(row, { text: `${fold(docNumber)} ${foldOnce(`${origin} ${destination} ${operator}`)}` }));
-  }
-  for (const receipt of receipts) list(receiptRow(receipt, names));
-  for (const transfer of transfers) list(transferRow(transfer, names));
-  return rows.sort((one, other) => compareText(other.date, one.date));
+  return new Map(
+    rows.map(({ id, docNumber, origin, destination, operator, goods }) => {
+      const products = goods.flatMap(({ sku, name }) => [sku, name]);
+      return [id, [fold(docNumber), ...[origin, destination, operator, ...products].map(foldOnce)].join(' ')];
+    }),
+  );
 }

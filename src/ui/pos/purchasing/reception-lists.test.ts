@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { PurchaseListRow } from '../../../core/types/purchases';
 import type { TransferReadModel } from '../../../core/types/transfers';
 import { orderStateOf } from './order-state';
-import { receptionHistory } from './reception-history';
+import { receptionHistory, searchedTexts } from './reception-history';
 import { filterTray, trayRows } from './reception-tray';
 
 const transfer = (transferId: string, fields: Partial<TransferReadModel> = {}): TransferReadModel => ({
@@ -53,7 +53,7 @@ it('lists receptions and transfers that came, with where their goods went', () =
     ['p:1', 'borrador'],
   ]);
   expect(rows[0]).toMatchObject({ destination: 'TIENDA, ALMACEN', origin: 'Sin proveedor', lines: 3, operator: 'Ana' });
-  expect(rows[1]?.productText).toContain('cafe-1 cafe');
+  expect(searchedTexts(rows).get('t:T-1')).toContain('almacen tienda ana cafe-1 cafe');
 });
 
 it.each([

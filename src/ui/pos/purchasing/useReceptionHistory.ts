@@ -8,7 +8,7 @@ import { useAlmacenesPermitidos } from '../../composables/useAlmacenesPermitidos
 import { useOperatorName } from '../../composables/useOperatorName';
 import { useReload } from '../../composables/useReload';
 import { usePos } from '../../stores/pos-store';
-import { type ReceptionHistoryRow, receptionHistory } from './reception-history';
+import { type ReceptionHistoryRow, receptionHistory, searchedTexts } from './reception-history';
 import { useReceiptsWith } from './useReceiptsWith';
 
 /** What came in at the warehouses that the worker may see. */
@@ -49,8 +49,9 @@ export function useReceptionHistory() {
   const term = computed(() => fold(filter.search));
   const withProduct = useReceiptsWith(() => term.value);
 
-  const matches = ({ text, productText, sourceId }: ReceptionHistoryRow) =>
-    text.includes(term.value) || productText.includes(term.value) || withProduct.value.has(sourceId);
+  const texts = computed(() => searchedTexts(rows.value));
+  const matches = ({ id, sourceId }: ReceptionHistoryRow) =>
+    !term.value || texts.value.get(id)?.includes(term.value) || withProduct.value.has(sourceId);
 
   return proxyRefs({
     ...{ rows, filter, loading, error },
