@@ -42,6 +42,16 @@ const showPanel = (title: string) => (page: Page) =>
   page.getByRole('heading', { name: title, exact: true }).evaluate((heading) => heading.scrollIntoView());
 
 /** New and known products, units, wrong cells. */
+/** By scanner: the last product still waits for its quantity. */
+async function sellSomething(page: Page) {
+  await page.getByLabel('Buscar producto').click();
+  for (const sku of ['P00060', 'P00071', 'P00082', 'P00093', 'P00104']) {
+    await page.keyboard.type(sku);
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Enter');
+  }
+}
+
 async function chooseSpreadsheet(page: Page) {
   const book = utils.book_new();
   const rows = [
@@ -265,6 +275,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
   const partlyHere = orders.find(({ received, status }) => received === 'partial' && status !== 'cancelled');
 
   const documents: Documents = {
+    venta: [{}, { name: 'venta-carrito', act: sellSomething }],
     catalogo: [{}, { name: 'catalogo-alta', act: findInMasterCatalogue }],
     producto: [
       { name: 'producto-nuevo' },

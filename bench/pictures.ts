@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { folderOfTerminal, signIn, startCompany, type Worker } from '../e2e/support/company';
 import { coreOf } from '../e2e/support/core';
 import { startTerminal } from '../e2e/support/terminal';
+import { TAB_KINDS } from '../src/ui/tabs/tab-kinds';
 import type { Tab } from '../src/ui/tabs/tab-model';
 import { CASHIER } from './history';
 import { shopAtWork } from './kept-shop';
@@ -79,8 +80,8 @@ async function takePictures(page: Page) {
 
 async function picture(page: Page, { name, kind, data, act }: PicturedScreen) {
   // Another one in between, or a second document of one kind would find the first one's screen.
-  await page.evaluate(showInTab, { kind: 'sync' as const, title: name });
-  await page.evaluate(showInTab, { kind, data, title: name });
+  await page.evaluate(showInTab, { kind: 'sync' as const, ...TAB_KINDS.sync });
+  await page.evaluate(showInTab, { kind, data, ...TAB_KINDS[kind] });
   await settled(page);
   await act?.(page);
   for (const size of SIZES) {
@@ -101,7 +102,7 @@ async function settled(page: Page) {
 }
 
 /** Runs in the page: the open tab becomes that screen. Its object hangs on the component that draws it. */
-function showInTab(wanted: Pick<PicturedScreen, 'kind' | 'data'> & { title: string }) {
+function showInTab(wanted: Partial<Pick<Tab, 'kind' | 'type' | 'title' | 'icon'>> & { data?: unknown }) {
   interface Drawn {
     component?: { props: { tab?: Tab }; subTree: Drawn };
     children?: unknown;
