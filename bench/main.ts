@@ -19,6 +19,8 @@ import { VIEWS, type View } from './window-work';
 const SMALLEST = 0.1;
 const STARTS = 5;
 const ROUNDS = 20;
+/** Of a screen. */
+const OPENINGS = 8;
 
 /** How long somebody may wait who scans and types faster than anybody reads. */
 const LIMITS: Partial<Record<View, number>> = { 'scan to line': 16, 'key to results': 16 };
@@ -66,7 +68,7 @@ async function timeWindows(...shops: [ShopAtWork, ShopAtWork]) {
     printRow({ what, limit: LIMITS[what], times });
   }
   for (const what of SCREENS) {
-    const openings = await takeTurns(ROUNDS, ...windows.map((window) => () => window.open(what)));
+    const openings = await takeTurns(OPENINGS, ...windows.map((window) => () => window.open(what)));
     const times = openings.map((ofShop) => ofShop.map(({ time }) => time));
     printRow({ what, times, scans: openings.at(-1)?.map(({ scan }) => scan) });
   }
