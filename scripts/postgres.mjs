@@ -38,6 +38,8 @@ const SETTINGS = [
   'shared_buffers=128MB',
   'autovacuum=off',
   'jit=off',
+  // Whoever forgets a transaction holds its company for good.
+  'idle_in_transaction_session_timeout=30s',
 ];
 
 /** Answers with the folder of its socket, which is its address, and with what ends it. */

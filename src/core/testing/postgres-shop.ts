@@ -8,8 +8,18 @@ import type { SqliteCoreAdapters } from '../adapters/sqlite/adapters';
 import type { DomainEvent } from '../types/events';
 import type { TestStore } from './shop';
 
+const host = inject('postgresHost');
+
+/** All test shops have one name, and a company's lock holds in its whole database: each process has one of its own. */
+const database = `tests_${process.env.VITEST_POOL_ID}`;
+const office = new pg.Client({ host, user: 'postgres', database: 'postgres' });
+await office.connect();
+const known = await office.query('SELECT 1 FROM pg_database WHERE datname = $1', [database]);
+if (known.rows.length === 0) await office.query(`CREATE DATABASE ${database}`);
+await office.end();
+
 /** The connections of this process. */
-export const server = new pg.Pool({ host: inject('postgresHost'), user: 'postgres', database: 'postgres', max: 12 });
+export const server = new pg.Pool({ host, user: 'postgres', database, max: 12 });
 afterAll(() => server.end());
 
 /** Making forty tables takes longer than most tests: a schema is emptied and lent again, also to the next file. */
@@ -22,7 +32,7 @@ afterEach(() => {
 /** A company's schema, empty. */
 export async function lendSchema(): Promise<ConnectionPool> {
   const number = lent++;
-  const known = schemas[number] ?? (await openSchema(`tests_${process.env.VITEST_POOL_ID}_${number}`));
+  const known = schemas[number] ?? (await openSchema(`shop_${number}`));
   schemas[number] = known;
   await known.query(EMPTY);
   return known;

@@ -38,7 +38,7 @@ export function createPostgresCoreAdapters(pool: ConnectionPool) {
     syncPullStore: new PostgresSyncPullStore(sql),
     readModelStore: createPostgresReadModelStore(sql),
     oversoldStore: new PostgresOversoldStore(sql),
-    eventIdempotencyStore: new PostgresEventIdempotencyStore(sql),
+    eventIdempotencyStore: new PostgresEventIdempotencyStore(sql, turns),
     tenantConfigStore: new PostgresTenantConfigStore(sql),
     operationIdempotencyStore: new PostgresOperationIdempotencyStore(sql),
     revaluationAuditStore: new PostgresRevaluationAuditStore(sql),

@@ -162,10 +162,10 @@ export class PostgresSyncQueue implements SyncQueue {
     );
     if (next.length === 0) return [];
     const companies = next.map((row) => row.tenant_id);
-    return this.turns.take(companies, () => this.hand(companies, limit, served));
+    return this.turns.take(companies, () => this.handOut(companies, limit, served));
   }
 
-  private async hand(companies: string[], limit: number, served: number[] | null) {
+  private async handOut(companies: string[], limit: number, served: number[] | null) {
     // The lock is the whole server's: without the schema in it one company's workers would wait for another's.
     await this.sql.run(
       'SELECT pg_advisory_xact_lock(hashtext(current_schema()), hashtext($1))',
@@ -224,11 +224,21 @@ export class PostgresSyncPullStore {
   }
 }
 
+type Claim = Parameters<EventIdempotencyStore['classify']>[0];
+
 /** Tells a terminal's repeated event from another event under the same key. */
 export class PostgresEventIdempotencyStore implements EventIdempotencyStore {
-  constructor(private readonly sql: Statements) {}
+  constructor(
+    private readonly sql: Statements,
+    private readonly turns: CompanyTurns,
+  ) {}
 
-  async classify({ tenantId, idempotencyKey, fingerprint, eventId }: Parameters<EventIdempotencyStore['classify']>[0]) {
+  /** In turn: two terminals that send the same events in another order would wait for each other's for ever. */
+  classify(claim: Claim) {
+    return this.turns.take([claim.tenantId], () => this.compare(claim));
+  }
+
+  private async compare({ tenantId, idempotencyKey, fingerprint, eventId }: Claim) {
     const isNew = await this.sql.run(
       `INSERT INTO core_event_idempotency (tenant_id, idempotency_key, fingerprint, event_id) VALUES ($1, $2, $3, $4)
        ON CONFLICT (tenant_id, idempotency_key) DO NOTHING`,

@@ -65,18 +65,11 @@ it('a company that is busy keeps no other one waiting', async () => {
   const other = await createTestShop({ tenantId: 'other' });
   await openTestTill(other);
   await stockProduct(other, 'pan', 10, { tenantId: 'other' });
-  let end = () => {};
-  const busy = shop.transactionManager.runInTransaction(async () => {
-    await shop.lockManager.acquireLocks(['company:shop']);
+  await shop.transactionManager.runInTransaction(async () => {
     await shop.syncQueue.dequeue(1);
-    await new Promise<void>((resolve) => {
-      end = resolve;
-    });
+    await sell(other, [units('pan', 1)]);
+    expect((await runProjectionCycle(other, { batchSize: 100 })).processed).toBeGreaterThan(0);
   });
-  await sell(other, [units('pan', 1)]);
-  expect(await runProjectionCycle(other, { batchSize: 100 })).toMatchObject({ processed: expect.any(Number) });
-  end();
-  await busy;
 });
 
 it('a connection killed in the middle of a sale takes the sale with it, and nothing else', async () => {

@@ -77,11 +77,11 @@ it('a company’s schema is set within its transactions alone', async () => {
   const pool = await lendSchema();
   const path = async (from: Pick<ConnectionPool, 'query'>) =>
     ((await from.query('SELECT current_schema() AS name')).rows[0] as { name: string }).name;
-  expect(await path(pool)).toMatch(/^tests_/);
+  expect(await path(pool)).toMatch(/^shop_/);
   await expect(pool.query('SELECT * FROM nowhere')).rejects.toThrow('nowhere');
   const connection = await pool.connect();
   await connection.query(' begin');
-  expect(await path(connection)).toMatch(/^tests_/);
+  expect(await path(connection)).toMatch(/^shop_/);
   await connection.query('ROLLBACK');
   expect(await path(connection)).toBe('public');
   await connection.release();
