@@ -6,6 +6,7 @@ import { run, setUp } from '../scripts/setup.mjs';
 await run(async () => {
   setUp();
   await build(['window', 'host', 'bench']);
-  process.env.PGHOST = (await startPostgres()).host;
+  // The windows that the bench opens start here too, and need none.
+  if (process.argv[2] !== 'window') process.env.PGHOST = (await startPostgres()).host;
   await import('../dist/bench/main.js');
 });
