@@ -21,13 +21,19 @@ type QuickReads = Pick<
   | 'listStockMovementsByProduct'
   | 'listStockMovementsBySource'
   | 'listStockMovementsBetween'
+  | 'listTransferMovements'
+  | 'listSerialMovements'
   | 'listStockBalances'
   | 'listStockBalancesByProduct'
   | 'listOpenInventoryLayers'
+  | 'listOpenInventoryLayersWithSerials'
+  | 'listOpenInventoryLayersWithExpiry'
+  | 'listOpenInventoryLayersExpiringBy'
   | 'listInventoryLayersByProduct'
   | 'listInventoryLayersToSquare'
   | 'listLatestInventoryLayers'
   | 'listAdjustmentsByStatus'
+  | 'listAdjustmentsByTake'
   | 'listTransfersByStatus'
   | 'listLatestTransfers'
 >;
@@ -63,6 +69,10 @@ export function inventoryRecords(sql: Statements): InventoryRecords & QuickReads
         limit ?? null,
       ),
     listStockMovementsBySource: movements.where('tenant_id = $1 AND source_id = $2 ORDER BY created_at DESC'),
+    listTransferMovements: movements.where(
+      "tenant_id = $1 AND source_type IN ('transfer_out', 'transfer_in', 'merma') ORDER BY created_at DESC",
+    ),
+    listSerialMovements: movements.where("tenant_id = $1 AND serial_numbers <> 'null' ORDER BY created_at DESC"),
     listStockMovementsBetween: (tenantId, from, to = '9999') =>
       movements.select(
         'tenant_id = $1 AND created_at >= $2 AND created_at < $3 ORDER BY created_at DESC',
@@ -116,6 +126,15 @@ export function inventoryRecords(sql: Statements): InventoryRecords & QuickReads
         sourceLineId ?? null,
       ),
     listOpenInventoryLayers: layers.where(`tenant_id = $1 AND status = 'open' ORDER BY ${LEAVING}`),
+    listOpenInventoryLayersWithSerials: layers.where(
+      `tenant_id = $1 AND status = 'open' AND serial_numbers IS NOT NULL ORDER BY ${LEAVING}`,
+    ),
+    listOpenInventoryLayersWithExpiry: layers.where(
+      `tenant_id = $1 AND status = 'open' AND expires_at IS NOT NULL ORDER BY ${LEAVING}`,
+    ),
+    listOpenInventoryLayersExpiringBy: layers.where(
+      `tenant_id = $1 AND status = 'open' AND expires_at <= $2 ORDER BY ${LEAVING}`,
+    ),
     listInventoryLayersByProduct: (tenantId, productId, openOnly) =>
       layers.select(
         `tenant_id = $1 AND product_id = $2 ${openOnly ? "AND status = 'open'" : ''} ORDER BY ${LEAVING}`,
@@ -137,6 +156,7 @@ export function inventoryRecords(sql: Statements): InventoryRecords & QuickReads
     saveAdjustment: adjustments.save,
     getAdjustmentById: adjustments.get,
     listAdjustments: adjustments.list('created_at'),
+    listAdjustmentsByTake: adjustments.where('tenant_id = $1 AND take_id = $2 ORDER BY created_at'),
     listAdjustmentsByStatus: adjustments.where('tenant_id = $1 AND status = ANY($2) ORDER BY created_at'),
 
     saveInventoryTake: takes.save,

@@ -1,6 +1,6 @@
 import type { FocusedReads, PurchasingRecords } from '../../types/read-model-store';
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
-import { instantText } from './kinds';
+import { instantText, jsonText } from './kinds';
 import { codedRecords, records } from './records';
 import type { Statements } from './statements';
 import * as tables from './tables/purchasing';
@@ -9,6 +9,7 @@ type QuickReads = Pick<
   FocusedReads,
   | 'listPurchasesByOrder'
   | 'listPurchasesBySupplier'
+  | 'listPurchasesByProducts'
   | 'listPurchasesByStatus'
   | 'listSupplierPaymentsByCashSession'
   | 'listSupplierInvoicesBySupplier'
@@ -36,6 +37,12 @@ export function purchasingRecords(sql: Statements): PurchasingRecords & QuickRea
     listPurchases: purchases.list('created_at DESC'),
     listPurchasesByOrder: purchases.where('tenant_id = $1 AND purchase_order_id = $2 ORDER BY created_at DESC'),
     listPurchasesBySupplier: purchases.where('tenant_id = $1 AND supplier_id = $2 ORDER BY created_at DESC'),
+    listPurchasesByProducts: (tenantId, productIds) =>
+      purchases.select(
+        'tenant_id = $1 AND items @> ANY(CAST($2::text[] AS jsonb[])) ORDER BY created_at DESC',
+        tenantId,
+        productIds.map((productId) => jsonText([{ productId }])),
+      ),
     listPurchasesByStatus: purchases.where('tenant_id = $1 AND status = ANY($2) ORDER BY created_at DESC'),
 
     savePurchaseOrder: orders.save,

@@ -29,6 +29,7 @@ export function createPostgresReadModelStore(sql: Statements): PostgresReadModel
     // What a server seldom asks is told in whole lists; what lies on the way of a sale has its own query.
     ...focusedReads(lists),
     ...lists,
+    ...documentsById(sql),
     ...placeRecords(sql),
     ...documentCounters(sql),
     ...batchReaders(sql),
@@ -53,6 +54,28 @@ const batchReaders = (sql: Statements) => ({
   getSuppliersByIds: records(sql, purchasing.suppliers).byIds,
   getCustomersByIds: records(sql, sales.customers).byIds,
 });
+
+/** Stock remembers a document only by its id, so it is looked up among all kinds. */
+function documentsById(sql: Statements): Pick<ReadModelStore, 'listDocumentHeads'> {
+  const readers = batchReaders(sql);
+  const getSupplierReturnsByIds = records(sql, purchasing.supplierReturns).byIds;
+  return {
+    async listDocumentHeads(tenantId, ids) {
+      const own = async <Document extends { tenantId: string }>(found: Promise<Document[]>) =>
+        (await found).filter((document) => document.tenantId === tenantId);
+      const withoutItems = <Document extends { items: unknown }>({ items: _, ...head }: Document) => head;
+      const asked = [...new Set(ids)];
+      return {
+        ventas: (await own(readers.getSalesByIds(asked))).map(withoutItems),
+        devoluciones: (await own(readers.getSaleReturnsByIds(asked))).map(withoutItems),
+        compras: (await own(readers.getPurchasesByIds(asked))).map(withoutItems),
+        traslados: (await own(readers.getTransfersByIds(asked))).map(({ lines: _, ...head }) => head),
+        ajustes: (await own(readers.getAdjustmentsByIds(asked))).map(withoutItems),
+        devolucionesProveedor: (await own(getSupplierReturnsByIds(asked))).map(withoutItems),
+      };
+    },
+  };
+}
 
 function documentCounters(sql: Statements): DocumentCounters {
   return {

@@ -13,6 +13,7 @@ type QuickReads = Pick<
   | 'listVoidedSales'
   | 'listLatestSales'
   | 'listSalesBetween'
+  | 'listChargesByMethod'
   | 'listSaleReturnsBetween'
   | 'listSaleReturnsAppliedToSale'
   | 'listCustomerPaymentsByCashSession'
@@ -64,6 +65,16 @@ export function salesRecords(sql: Statements): SalesRecords & QuickReads {
       status
         ? sales.select('tenant_id = $1 AND status = $2 ORDER BY created_at DESC LIMIT $3', tenantId, status, limit)
         : sales.select('tenant_id = $1 ORDER BY created_at DESC LIMIT $2', tenantId, limit),
+    /** The money may be one part of a divided payment. */
+    listChargesByMethod: async (tenantId, methodCodes) => {
+      const ways = methodCodes.flatMap((methodCode) => [[{ methodCode }], [{ splits: [{ methodCode }] }]]);
+      const charges = await sales.select(
+        `tenant_id = $1 AND customer_id > '' AND payments @> ANY(CAST($2::text[] AS jsonb[])) ORDER BY created_at`,
+        tenantId,
+        ways.map(jsonText),
+      );
+      return charges.map(({ items: _, ...charge }) => charge);
+    },
     listSalesBetween: (tenantId, from, to = '9999') =>
       sales.select('tenant_id = $1 AND created_at >= $2 AND created_at < $3 ORDER BY created_at', tenantId, from, to),
 

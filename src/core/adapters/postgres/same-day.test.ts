@@ -46,6 +46,11 @@ async function workADay(options: TestShopOptions) {
   await shop.readModelStore.savePromotion(promotion({ tenantId: 'shop', productIds: ['queso'], scope: 'products' }));
   await createCategory(shop, { ...supervisor, code: 'ABA', name: 'Abarrotes' });
   const list = await createPriceList(shop, { ...supervisor, code: 'MAY', name: 'Mayorista', adjustmentPct: -5 });
+  const two = { ...supervisor, locationId: 'tienda', quantity: 2, unitCost: 5 };
+  await stockProduct(shop, 'celular', 0, { trackingMode: 'serial' });
+  await recordStockEntry(shop, { ...two, productId: 'celular', serialNumbers: ['A1', 'A2'] });
+  await stockProduct(shop, 'yogur', 0, { trackingMode: 'lot' });
+  await recordStockEntry(shop, { ...two, productId: 'yogur', lotCode: 'L1', expiresAt: '2026-02-01' });
   const { customerId } = await createCustomer(shop, { ...cashier, code: 'ANA', name: 'Ana Ñaupas' });
   const ana = await shop.readModelStore.getCustomerById(customerId);
   if (ana) await shop.readModelStore.saveCustomer({ ...ana, priceListId: list.priceListId });
@@ -186,9 +191,9 @@ const QUESTIONS: ((store: ReadModelStore) => Promise<object[]>)[] = [
   (store) => store.listStockMovementsByProduct('shop', 'arroz', 4),
   (store) => store.listStockMovementsBetween('shop', TEN, SOON),
   (store) => store.listTransferMovements('shop'),
-  (store) => store.listStockBalancesByProduct('shop', 'arroz'),
-  (store) => store.listStockBalancesByLocation('shop', 'tienda'),
-  (store) => store.listStockBalancesByProductLocation('shop', 'arroz', 'tienda'),
+  async (store) => inOneOrder(await store.listStockBalancesByProduct('shop', 'arroz')),
+  async (store) => inOneOrder(await store.listStockBalancesByLocation('shop', 'tienda')),
+  async (store) => inOneOrder(await store.listStockBalancesByProductLocation('shop', 'arroz', 'tienda')),
   (store) => store.listOpenInventoryLayers('shop'),
   (store) => store.listInventoryLayersByProduct('shop', 'arroz', true),
   (store) => store.listInventoryLayersByProductLocation('shop', 'arroz', 'tienda', 'owned', '', true),
@@ -198,6 +203,20 @@ const QUESTIONS: ((store: ReadModelStore) => Promise<object[]>)[] = [
   (store) => store.listLatestTransfers('shop', 1),
   (store) => store.listPurchasesByStatus('shop', ['received']),
   (store) => store.listPurchaseHeads('shop'),
+  (store) => store.listPurchasesByProducts('shop', ['queso', 'arroz']),
+  (store) => store.listSerialMovements('shop'),
+  (store) => store.listOpenInventoryLayersWithSerials('shop'),
+  (store) => store.listOpenInventoryLayersWithExpiry('shop'),
+  (store) => store.listOpenInventoryLayersExpiringBy('shop', '2027-01-01'),
+  async (store) => {
+    const documents = [await store.listSales('shop'), await store.listSaleReturns('shop')].flat();
+    const ids = documents.map((document) => ('returnId' in document ? document.returnId : document.saleId));
+    return inOneOrder(
+      Object.values(await store.listDocumentHeads('shop', ids))
+        .flat()
+        .map(withoutNothing),
+    );
+  },
 ];
 
 const ana = async (store: ReadModelStore) => (await store.getCustomerByCode('shop', ' ana')) ?? expect.unreachable();
