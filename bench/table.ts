@@ -28,7 +28,7 @@ const marked = (value: number, most = Number.POSITIVE_INFINITY) => `${shown(valu
 const line = (what: string, ...cells: string[]) =>
   console.log([what.padEnd(40), ...cells.map((cell) => cell.padStart(12))].join(''));
 
-export const printHead = () => line('', 'median', '95 %', '× a tenth', '× bare', 'a scan waits');
+export const printHead = () => line('', 'median', '95 %', '× a tenth', '× bare', 'scan waits');
 
 export function printRow({ what, unit = 'ms', times, limit, scans }: Row) {
   const [small = [], large = [], bare] = times;
