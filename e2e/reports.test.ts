@@ -106,7 +106,8 @@ test('each document of the month opens, and together they are the net', async ()
   const search = page.getByLabel('Buscar comprobante');
   await search.fill('bc01');
   await search.press('ArrowDown');
-  await page.keyboard.press('Enter');
+  // The rows that a search leaves are there with the next frame.
+  await page.locator('tr:focus').press('Enter');
   await page.locator('.tab', { hasText: 'Devolución V-' }).waitFor();
   await open('Reportes', 'Comprobantes');
   await search.fill('b001-00000001');
