@@ -146,8 +146,8 @@ async function unfoldCounted(page: Page) {
 }
 
 async function orderSomething(page: Page) {
-  await page.getByLabel('Proveedor').click();
-  await page.getByRole('option', { name: 'Distribuidora 1', exact: true }).click();
+  await page.getByLabel('Proveedor', { exact: true }).click();
+  await page.getByRole('option').nth(1).click();
   const box = page.getByLabel('Buscar producto');
   for (const sku of ['P00060', 'P00061']) {
     await box.fill(sku);
