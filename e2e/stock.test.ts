@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CoreOperations } from '../src/core/types/operations';
 import type { ProductReadModel } from '../src/core/types/products';
 import { coreOf } from './support/core';
+import { openTool } from './support/navigation';
 import { startTerminal, type Terminal } from './support/terminal';
 
 /** Where goods lie, how they came there, and what is done with those about to expire. */
@@ -41,15 +42,10 @@ beforeAll(async () => {
 });
 afterAll(() => terminal?.close());
 
-async function openTool(name: string) {
-  const entry = page.getByRole('navigation').getByText(name, { exact: true });
-  if (!(await entry.isVisible())) await page.getByRole('navigation').getByText('Inventario', { exact: true }).click();
-  await entry.click();
-}
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 
 test('units come in by scanner from the product’s own screen, and its kardex and each unit’s history tell it', async () => {
-  await openTool('Productos');
+  await openTool(page, 'Inventario', 'Productos');
   await page
     .getByRole('row', { name: /Teléfono/ })
     .getByText('Editar')
@@ -76,7 +72,7 @@ test('units come in by scanner from the product’s own screen, and its kardex a
   await page.getByLabel('Vista').selectOption('Valorizado');
   await entered.getByText('+S/ 300.00').waitFor();
 
-  await openTool('Series');
+  await openTool(page, 'Inventario', 'Series');
   await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('placeholder'))).toMatch(/^Serie,/);
   await page.keyboard.type('sn-2');
   await page.getByText('1 de 3').waitFor();
@@ -87,7 +83,7 @@ test('units come in by scanner from the product’s own screen, and its kardex a
 });
 
 test('what is about to expire is marked down for the lot that was pressed, and the list shows how far it reaches', async () => {
-  await openTool('Vencimientos');
+  await openTool(page, 'Inventario', 'Vencimientos');
   // Whoever stands at the shelf scans what is there.
   await page.getByLabel('Buscar producto o SKU').fill('7750182000451');
   const first = page.getByRole('row', { name: /L-1/ });
