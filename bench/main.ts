@@ -58,9 +58,13 @@ async function timeWindows(...shops: [ShopAtWork, ShopAtWork]) {
   const starts = shops.map(({ dataDir }) => async () => {
     const window = await startWindow(dataDir);
     await window.close();
-    return window.startTime;
+    return window.start;
   });
-  printRow({ what: 'start to usable window', limit: 2500, times: await takeTurns(STARTS, ...starts) });
+  const started = await takeTurns(STARTS, ...starts);
+  const until = (moment: 'takesScans' | 'findsProducts') =>
+    started.map((ofShop) => ofShop.map((start) => start[moment]));
+  printRow({ what: 'start until the till takes a scan', limit: 2500, times: until('takesScans') });
+  printRow({ what: 'start until it finds a product', times: until('findsProducts') });
 
   const windows = [await startWindow(shops[0].dataDir), await startWindow(shops[1].dataDir)];
   for (const what of VIEWS) {

@@ -10,13 +10,14 @@ import { openWindow, VIEWS, type View } from './window-work';
 /** Marks the answers among all that a terminal says. */
 const ANSWER = '@bench ';
 
-/** The terminal's side: first answers when its window is usable, then each question with a number. */
+/** The terminal's side: answers when it takes scans, when it finds products, and then each question with a number. */
 export async function serveWindow(dataDir: string) {
   const { page, close } = await startTerminal({ dataDir });
+  const answer = (result: number | Opening) => console.log(ANSWER + JSON.stringify(result));
   const search = page.getByLabel('Buscar producto');
   await search.fill('a');
+  answer(0);
   await page.locator('.kres').first().waitFor();
-  const answer = (result: number | Opening) => console.log(ANSWER + JSON.stringify(result));
   answer(0);
   await search.fill('');
 
@@ -34,7 +35,7 @@ export async function serveWindow(dataDir: string) {
   await close();
 }
 
-/** Starts a terminal on a shop's folder and tells how long it took until somebody could sell. */
+/** Starts a terminal on a shop's folder and tells how long it took until it took a scan, and until it found a product. */
 export async function startWindow(dataDir: string) {
   const begin = performance.now();
   const terminal = spawn('npm', ['run', '--silent', 'bench', '--', 'window', dataDir], {
@@ -59,9 +60,12 @@ export async function startWindow(dataDir: string) {
     return answer<Result>();
   }
 
-  await answer();
+  const sinceStart = async () => {
+    await answer();
+    return performance.now() - begin;
+  };
   return {
-    startTime: performance.now() - begin,
+    start: { takesScans: await sinceStart(), findsProducts: await sinceStart() },
     time: (view: View) => ask(view),
     open: (screen: Screen) => ask<Opening>(screen),
     /** In MB. */
