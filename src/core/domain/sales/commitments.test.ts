@@ -22,6 +22,8 @@ describe('stock that sales hold', () => {
     }
     expect(layawayDueDate(sale('s', laidAway))).toBe(NOW);
     expect(layawayDueDate(sale('s', { ...laidAway, layawayDays: 0 }))).toBeNull();
+    // A barcode scanned into the term.
+    expect(layawayDueDate(sale('s', { ...laidAway, layawayDays: 7_750_182_000_123 }))).toBeNull();
   });
 
   it('counts in base units, as the stock does', () => {

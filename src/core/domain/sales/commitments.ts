@@ -10,11 +10,16 @@ export const commitmentKey = (productId: string, locationId: string) => `${produ
 
 type LaidAway = Pick<SaleReadModel, 'layawayDays'> & { advances?: readonly Pick<SaleAdvance, 'at'>[] };
 
+/** The calendar ends there, and a mistyped term must not stop every sale that looks for free stock. */
+const LAST_MOMENT = Date.parse('9999-12-31T23:59:59.999Z');
+
 /** Until when a layaway holds its goods; null without advances or without an end. */
 export function layawayDueDate(sale: LaidAway, defaultDays = DEFAULT_LAYAWAY_DAYS): string | null {
   const last = sale.advances?.at(-1);
   const days = sale.layawayDays ?? defaultDays;
-  return last && days > 0 ? new Date(Date.parse(last.at) + days * DAY_MS).toISOString() : null;
+  if (!last || days <= 0) return null;
+  const due = Date.parse(last.at) + days * DAY_MS;
+  return due < LAST_MOMENT ? new Date(due).toISOString() : null;
 }
 
 type HoldingSale = LaidAway & Pick<SaleReadModel, 'status' | 'deliveryStatus'>;
