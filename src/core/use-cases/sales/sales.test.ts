@@ -10,13 +10,14 @@ beforeEach(async () => {
   await stockProduct(shop, 'cola', 100);
 });
 
-const customer = (customerId: string, docNumber?: string) =>
+const customer = (customerId: string, docNumber?: string, priceListId?: string) =>
   shop.readModelStore.saveCustomer({
     tenantId: 'shop',
     customerId,
     code: customerId,
     name: customerId,
     docNumber,
+    ...(priceListId && { priceListId }),
     active: true,
     createdAt: '',
     updatedAt: '',
@@ -104,6 +105,26 @@ describe('a held sale', () => {
     expect(named.customerSnapshot).toEqual({ name: 'Beto', docNumber: '12345678' });
     expect((await update(saleId)).customerSnapshot).toEqual(named.customerSnapshot);
     expect((await update(saleId, { occasionalCustomer: null })).customerSnapshot).toBeUndefined();
+  });
+
+  it('has the price list of a customer who is named only at the cash desk', async () => {
+    const list = {
+      tenantId: 'shop',
+      priceListId: 'may',
+      code: 'MAY',
+      name: 'Mayoristas',
+      adjustmentPct: -10,
+      items: [],
+    };
+    await shop.readModelStore.savePriceList({ ...list, active: true, createdAt: '', updatedAt: '' });
+    await customer('ana', undefined, 'may');
+    const { saleId } = await hold();
+    const items = [units('cola', 1, { unitPrice: 9 })];
+    await expect(update(saleId, { items })).rejects.toThrow('No tienes permiso');
+    expect(await update(saleId, { items, customerId: 'ana' })).toMatchObject({
+      items: [{ listUnitPrice: 9 }],
+      totals: { total: 9 },
+    });
   });
 
   it('finds the promotion’s units that it had taken itself', async () => {

@@ -90,7 +90,9 @@ export function updateOpenSaleItems(core: CoreContext, command: UpdateOpenSaleIt
     if (items.length === 0) throw new DomainError('La venta necesita al menos un producto.');
 
     const { customer, occasionalCustomer } = await customerAfter(core, sale, command);
-    const priceList = sale.priceListId ? await store.getPriceListById(sale.priceListId) : null;
+    // The customer may have been named only now, at the cash desk.
+    const listId = sale.priceListId ?? customer?.priceListId;
+    const priceList = listId ? await store.getPriceListById(listId) : null;
     const quotation = sale.quotationId ? await store.getQuotationById(sale.quotationId) : null;
     // The units that this sale took from a promotion's cap are free again when its new lines are priced.
     await moveUsedPromotionUnits(store, sale.items, -1, core.clock.nowISO());
