@@ -179,6 +179,44 @@ test('what is scanned while a question is open changes nothing and answers nothi
   expect([await cart(), await page.getByLabel('Buscar producto').inputValue()]).toEqual([before, '']);
 });
 
+test('a product scanned beside the search charges nothing and registers nobody', async () => {
+  await scan(AZUCAR);
+  await press('F2');
+  await page.getByText('Total a pagar').waitFor();
+  const { length: sales } = await coreOf(page).listSales();
+  const refusal = page.getByText('Se escaneó un producto mientras se cobraba.');
+  // With the cursor on a box that was ticked, on nothing, and in an amount that a short code would pass for.
+  for (const place of [page.getByText('El cliente lo retira después'), page.locator('.cobro__total')]) {
+    await place.click();
+    await scan(ARROZ);
+    await refusal.waitFor();
+    await press('F2', 'Escape');
+    await expect.poll(cursor).toBe('Buscar producto');
+    await press('F2');
+  }
+  await page.getByText('Total a pagar').waitFor();
+  await scan('P00060');
+  await refusal.waitFor();
+  await press('F2', 'Escape');
+  expect((await coreOf(page).listSales()).length).toBe(sales);
+
+  const { length: customers } = await coreOf(page).listCustomers();
+  await press('F4');
+  const picker = page.getByRole('dialog');
+  await picker.waitFor();
+  await scan(ARROZ);
+  await expect.poll(() => picker.getByLabel('Buscar cliente').inputValue()).toBe('');
+  await press('F4');
+  await page.getByRole('dialog', { name: 'Nuevo cliente' }).waitFor();
+  await scan(ARROZ, AZUCAR);
+  expect(await picker.getByPlaceholder('Nombre o razón social').inputValue()).toBe(AZUCAR);
+  await press('Escape');
+  await expect.poll(cursor).toBe('Buscar producto');
+  expect((await coreOf(page).listCustomers()).length).toBe(customers);
+  expect(await cart()).toEqual(['1 Unidad AZUCAR S/ 4.00']);
+  await press('Delete');
+});
+
 test('a tab that grows at the edge of the strip keeps its cross in sight', async () => {
   const right = async (selector: string) => {
     const box = await page.locator(selector).boundingBox();

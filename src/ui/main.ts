@@ -1,11 +1,11 @@
 import './styles/mostral/index.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
+import { watchScans } from './composables/scan-end';
 import App from './shell/App.vue';
 import { keepTabKeyInDialogs } from './shell/dialog-tab-key';
 import { installErrorOverlay, showAppError } from './shell/error-overlay';
 import { instalarNumerosSinSaltos } from './shell/numeros-sin-saltos';
-import { keepScansFromButtons } from './shell/scan-end';
 import { applyStoredTheme } from './shell/useTheme';
 import { useCoreStore } from './stores/core-store';
 import { registerPosStore } from './stores/pos-store';
@@ -31,7 +31,7 @@ try {
   app.use(createPinia());
   instalarNumerosSinSaltos();
   keepTabKeyInDialogs();
-  keepScansFromButtons();
+  watchScans();
   app.mount('#app');
 } catch (error) {
   console.error('MOUNT ERROR:', error);

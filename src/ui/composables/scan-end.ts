@@ -2,11 +2,24 @@
 const GAP_MS = 60;
 const SHORTEST_CODE = 4;
 
+const WITHOUT_TEXT = new Set(['checkbox', 'radio', 'button', 'submit']);
+
+export const takesText = (target: EventTarget | null) =>
+  (target instanceof HTMLInputElement && !WITHOUT_TEXT.has(target.type) && !target.readOnly) ||
+  (target instanceof HTMLTextAreaElement && !target.readOnly);
+
+/** The Enter with which the last scan ended. */
+let scanEnd: KeyboardEvent | undefined;
+
+/** Whether a scanner sent this Enter, not a hand: it ends a code, and means neither "yes" nor "charge". */
+export const endsScan = (event: KeyboardEvent) => event === scanEnd;
+
 /**
  * A scanner ends every code with Enter. Where no field took the code, that Enter must not press the button that happens
- * to have the focus: a question would be answered, or a refund handed out.
+ * to have the focus, nor send the form around a box that was ticked last: a question would be answered, or a sale
+ * charged.
  */
-export function keepScansFromButtons() {
+export function watchScans() {
   let length = 0;
   let last = 0;
   document.addEventListener(
@@ -15,7 +28,8 @@ export function keepScansFromButtons() {
       const { key, target, timeStamp } = event;
       if (timeStamp - last > GAP_MS) length = 0;
       last = timeStamp;
-      if (key === 'Enter' && length >= SHORTEST_CODE && target instanceof HTMLButtonElement) event.preventDefault();
+      scanEnd = key === 'Enter' && length >= SHORTEST_CODE ? event : undefined;
+      if (scanEnd && !takesText(target)) event.preventDefault();
       if (key !== 'Shift') length = key.length === 1 ? length + 1 : 0;
     },
     true,

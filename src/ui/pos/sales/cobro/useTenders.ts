@@ -25,6 +25,8 @@ export function useTenders(props: CobroProps) {
   const references = ref<Record<string, string>>({});
   /** Cash that the cashier typed is what the customer handed over: it is not adjusted any more. */
   let cashTyped = false;
+  /** Somebody went on scanning: what the scanner typed is no money, and its product isn't in the sale. */
+  const scanned = ref(false);
 
   const amountOf = ({ code }: PaymentMethod) => amountIn(amounts.value[code]);
   const holders = computed(() => tenders.value.filter((tender) => amountOf(tender) > 0));
@@ -73,6 +75,7 @@ export function useTenders(props: CobroProps) {
     amounts.value = target && due.value > 0 ? { [target.code]: String(due.value) } : {};
     references.value = {};
     cashTyped = false;
+    scanned.value = false;
   }
   const codes = computed(() => props.methods.map(({ code }) => code).join());
   watch([() => props.balance, codes, availableCredit, usesCredit], reset, { immediate: true });
@@ -84,6 +87,7 @@ export function useTenders(props: CobroProps) {
 
   function type({ code, kind }: PaymentMethod, text: string) {
     amounts.value[code] = text;
+    scanned.value = false;
     if (kind === 'cash') {
       cashTyped = true;
       return;
@@ -104,8 +108,7 @@ export function useTenders(props: CobroProps) {
   }
 
   function amountProblem() {
-    // Somebody went on scanning: the code in the amount would pass for cash, with millions of change.
-    if (Object.values(amounts.value).some(looksScanned)) {
+    if (scanned.value || Object.values(amounts.value).some(looksScanned)) {
       return 'Se escaneó un producto mientras se cobraba. Vuelve a la venta para agregarlo.';
     }
     if (paid.value <= 0) return 'Ingresa el monto a cobrar.';
@@ -143,7 +146,7 @@ export function useTenders(props: CobroProps) {
   return proxyRefs({
     ...{ tenders, amounts, references, needingReference, withoutReference, amountOf, type, moveHere },
     ...{ usesCredit, availableCredit, creditApplied, voucher, voucherText, voucherError, applyVoucher },
-    ...{ paid, missing, onAccount, tally, lacksReference, problem, payment },
+    ...{ scanned, paid, missing, onAccount, tally, lacksReference, problem, payment },
   });
 }
 

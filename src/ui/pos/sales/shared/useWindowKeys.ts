@@ -1,9 +1,7 @@
 import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue';
+import { takesText } from '../../../composables/scan-end';
 import { selectoresDeClienteAbiertos } from '../customers/selectores-de-cliente';
 import type { SaleTab } from '../sale-tab';
-
-const takesText = (target: EventTarget | null) =>
-  (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) && !target.readOnly;
 
 /** After a click or a touch the cursor may stand nowhere, and what the scanner types would be lost. */
 const isStrayText = ({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) =>
