@@ -43,6 +43,9 @@ const errorsOf = (rows: RawRow[], changes?: Partial<PlanContext>) => plan(rows, 
 
 test.each<[ImportCell, number]>([
   ['S/ 1,234.50', 1234.5],
+  ['S/. 12', 12],
+  ['s/.1,234.50', 1234.5],
+  ['S/ .50', 0.5],
   ['2,5', 2.5],
   ['1.234,5', 1.2345],
   ['n/a', 0],
@@ -183,6 +186,8 @@ test.each<[RawRow, string]>([
   [{ Categoría: 'Gaseosas' }, 'Categoría "Gaseosas" existe en varias ramas: usa la columna Subcategoría'],
   [{ Subcategoría: 'Gaseosas' }, 'Subcategoría sin Categoría: indica también la categoría madre'],
   [{ Precio: 0 }, 'Precio inválido (debe ser > 0)'],
+  [{ Costo: '1.250.50' }, 'Costo inválido (un número de cero o más)'],
+  [{ Costo: -3 }, 'Costo inválido (un número de cero o más)'],
   [
     { Factor: 6 },
     'Presentación sin producto: repite el SKU (o el Nombre) del producto en esta fila, o ponla justo debajo de él',

@@ -112,7 +112,12 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   const category = planCategory(planning, row, errors);
   const salePrice = parseNumber(row.cell('price'));
   if (!(salePrice > 0) && !(existing && !row.text('price'))) errors.push('Precio inválido (debe ser > 0)');
-  const costTyped = parseNumber(row.cell('cost')) || 0;
+  const cost = parseNumber(row.cell('cost'));
+  const costTyped = cost || 0;
+  // A dash or a word stands for no cost; digits that make no number would silently become one of 0.
+  if (cost < 0 || (Number.isNaN(cost) && /\d/.test(row.text('cost')))) {
+    errors.push('Costo inválido (un número de cero o más)');
+  }
   const typedRate = existing && !row.text('tax') ? existing.defaultTaxRate : parseTaxRate(row.cell('tax'));
   if (Number.isNaN(typedRate)) {
     errors.push(`IGV no reconocido: "${row.text('tax')}" (escribe 18, 0, Gravado o Exonerado)`);
