@@ -9,7 +9,7 @@ export function normalizePriceListItems(items: readonly PriceListItem[] = []): P
   return items.map((item) => {
     const productId = String(item.productId ?? '').trim();
     const unitCode = String(item.unitCode ?? '').trim();
-    const salePrice = Number(item.salePrice);
+    const salePrice = roundTo(Number(item.salePrice), 4);
     if (!productId) throw new DomainError('Cada precio pactado necesita su producto.');
     if (!unitCode)
       throw new DomainError('Cada precio pactado necesita su unidad (no es lo mismo el kilo que el saco).');
@@ -19,16 +19,16 @@ export function normalizePriceListItems(items: readonly PriceListItem[] = []): P
     const key = JSON.stringify([productId, unitCode]);
     if (seen.has(key)) throw new DomainError('Hay dos precios pactados para el mismo producto y unidad.');
     seen.add(key);
-    return { productId, unitCode, salePrice: roundTo(salePrice, 4) };
+    return { productId, unitCode, salePrice };
   });
 }
 
 export function normalizeAdjustmentPct(value?: number | null): number {
-  const pct = Number(value ?? 0);
+  const pct = roundTo(Number(value ?? 0), 2);
   if (!Number.isFinite(pct)) throw new DomainError('El ajuste de la lista debe ser un número.');
   if (pct <= -100) throw new DomainError('El descuento de una lista no puede llegar al 100 %.');
   if (pct > 100) throw new DomainError('El recargo de una lista no puede superar el 100 %.');
-  return roundTo(pct, 2);
+  return pct;
 }
 
 /** An agreed price beats everything; otherwise the list's percentage moves the price. */

@@ -72,6 +72,8 @@ describe('what a price list may hold', () => {
     [100, 100],
     [-99.5, -99.5],
     [-100, 'El descuento de una lista no puede llegar al 100 %.'],
+    // As it would be stored.
+    [-99.996, 'El descuento de una lista no puede llegar al 100 %.'],
     [100.01, 'El recargo de una lista no puede superar el 100 %.'],
     [Number.NaN, 'El ajuste de la lista debe ser un número.'],
   ])('an adjustment of %s', (value, outcome) => {
@@ -83,6 +85,7 @@ describe('what a price list may hold', () => {
     [[{ productId: ' ', unitCode: 'unit', salePrice: 1 }], 'Cada precio pactado necesita su producto.'],
     [[{ productId: 'a', unitCode: '', salePrice: 1 }], 'Cada precio pactado necesita su unidad'],
     [[{ productId: 'a', unitCode: 'unit', salePrice: 0 }], 'El precio pactado debe ser mayor a cero.'],
+    [[{ productId: 'a', unitCode: 'unit', salePrice: 0.00004 }], 'El precio pactado debe ser mayor a cero.'],
     [
       [
         { productId: 'a', unitCode: 'unit', salePrice: 1 },
