@@ -77,10 +77,8 @@ describe('the prices of a whole cart', () => {
     expect(lines[0]?.promotion.promotionId).toBe('combo');
   });
 
-  it('keeps locked and quoted prices, and counts them in the order', () => {
+  it('keeps quoted prices, and counts them in the order', () => {
     const order = promotion({ promotionId: 'order', value: 20, minOrderTotal: 30 });
-    const typed = units('cola', 2, { unitPrice: 12, priceLocked: true });
-    expect(priceCart(terms(order), [typed, units('chips', 2)])).toMatchObject({ orderTotal: 34 });
     const quoted = units('cola', 2, { unitPrice: 9, quotedPrice: 9 });
     const priced = priceCart(terms(order), [quoted, units('chips', 3)]);
     expect(priced.lines).toMatchObject([{ listUnitPrice: 9, promotion: {} }, { listUnitPrice: 4 }]);

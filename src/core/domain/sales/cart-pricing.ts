@@ -36,8 +36,6 @@ export interface SalePriceTerms {
 export interface CartLineToPrice extends LineToPrice {
   quantity: number;
   conversionFactor?: number;
-  /** `unitPrice` was typed by hand or comes from a corrected sale: it is what the customer pays. */
-  priceLocked?: boolean;
   /** The price of the quotation that the sale converts; it takes the place of the catalogue's and of promotions. */
   quotedPrice?: number;
   /** What the quotation asks for the whole line, where that isn't quantity × price. */
@@ -131,11 +129,10 @@ function offersAlongCart(
   });
 }
 
-const paidPrice = ({ line, offer }: OfferedLine) => (line.priceLocked ? line.unitPrice : offer.price);
-
 /**
- * Prices a whole cart. The till shows these prices and the sale is checked against them, so both call this function:
- * each line's own price and best promotion first, then the combos over all lines.
+ * What the system itself charges for a whole cart. The till shows these prices and the sale is checked against them, so
+ * both call this function: each line's own price and best promotion first, then the combos over all lines. Prices typed
+ * by hand stay out of it.
  */
 export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice[]): PricedCart {
   const { products, nowISO, timeZone } = terms;
@@ -145,17 +142,17 @@ export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice
   const withoutMinimum = ofLines.filter((promotion) => !isOrderPromotion(promotion));
 
   let offered = offersAlongCart(withoutMinimum, terms, lines);
-  const orderTotal = roundMoney(offered.reduce((sum, own) => sum + paidPrice(own) * own.line.quantity, 0));
+  const orderTotal = roundMoney(offered.reduce((sum, { line, offer }) => sum + offer.price * line.quantity, 0));
   if (withoutMinimum.length < ofLines.length) {
     offered = offersAlongCart(ofLines, terms, lines, orderTotal);
   }
 
   const shares = applyBundlePromotions(
     combos,
-    offered.map((own) => ({
-      productId: own.line.productId,
-      baseQuantity: roundMoney(own.line.quantity * (own.line.conversionFactor ?? 1)),
-      lineTotal: roundMoney(paidPrice(own) * own.line.quantity),
+    offered.map(({ line, offer }) => ({
+      productId: line.productId,
+      baseQuantity: roundMoney(line.quantity * (line.conversionFactor ?? 1)),
+      lineTotal: roundMoney(offer.price * line.quantity),
     })),
     nowISO,
     timeZone,
@@ -165,7 +162,7 @@ export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice
     orderTotal,
     lines: offered.map(({ line, offer }, index) => {
       const share = shares[index];
-      const keepsPrice = line.priceLocked || line.quotedPrice !== undefined || !products.has(line.productId);
+      const keepsPrice = line.quotedPrice !== undefined || !products.has(line.productId);
       return (share && !keepsPrice && inCombo(line, offer, share)) || withOwnPromotion(line, offer);
     }),
   };
@@ -217,10 +214,15 @@ export const lineTotalOf = (line: ChargedLine, pricesIncludeIgv: boolean) =>
 export const cartTotal = (lines: readonly ChargedLine[], pricesIncludeIgv: boolean) =>
   roundMoney(lines.reduce((sum, line) => sum + lineTotalOf(line, pricesIncludeIgv), 0));
 
+interface BaseLine extends LineToPrice, Pick<ChargedLine, 'quantity' | 'taxRate'> {
+  /** `unitPrice` was typed by hand or comes from a corrected sale: it is what the customer pays. */
+  priceLocked?: boolean;
+}
+
 /** The cart before promotions, shown beside its total; a locked line counts at its own price. */
 export const cartBaseTotal = (
   products: PriceCatalogue,
-  lines: readonly (CartLineToPrice & Pick<ChargedLine, 'taxRate'>)[],
+  lines: readonly BaseLine[],
   priceList: PriceListReadModel | null | undefined,
   pricesIncludeIgv: boolean,
 ) =>

@@ -44,11 +44,7 @@ export interface PricedSale {
 
 /** What the system itself charges for these lines, whatever prices they bring: the core checks a sale against this. */
 export const systemPrices = (terms: CartTerms, cart: Cart) =>
-  // Prices typed by hand stay out of it, as the core doesn't know of them either.
-  priceCart(
-    terms,
-    withQuotedPrices(cart, terms.quotedPrices).map((line) => ({ ...line, priceLocked: false })),
-  );
+  priceCart(terms, withQuotedPrices(cart, terms.quotedPrices));
 
 /** A unit that the product is no longer sold in has only the price that the line brought. */
 const keepsPrice = ({ products }: CartTerms, { priceLocked, productId, unitCode }: CartLine) =>
