@@ -168,8 +168,11 @@ test('she sets her shop up through the window alone, up to the first sale', asyn
     await press('Nuevo almacén');
     await press('Crear almacén');
     await told('El código es obligatorio.');
-    await form('Nuevo almacén').getByLabel('Código').fill(code);
     await form('Nuevo almacén').getByLabel('Nombre').fill(name);
+    // A code scanned by mistake makes no warehouse of that name.
+    await form('Nuevo almacén').getByLabel('Código').focus();
+    await page.keyboard.type('7750182000451\n');
+    await form('Nuevo almacén').getByLabel('Código').fill(code);
     await press('Crear almacén');
     await region('Almacenes').getByRole('row', { name }).waitFor();
   }
