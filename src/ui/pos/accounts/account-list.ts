@@ -47,8 +47,8 @@ type Money = (amount: number) => string;
 /** Nothing for what rounds to nothing: the list then shows a dash. */
 export const openAmount = (amount: number, money: Money) => (amount > NOTHING_OPEN ? money(amount) : '');
 
-/** As wide as "S/ 12345.50". */
-export const AMOUNT = { side: 'right', width: '99px' } as const;
+/** As wide as "S/ 12,345.50". */
+export const AMOUNT = { side: 'right', width: '93px' } as const;
 
 /** What is owed; a settled account stays listed and reads as settled. */
 export const balanceColumn = <Party extends Balance>(money: Money): ListColumn<Account<Party>> => ({
@@ -72,7 +72,8 @@ export function ageColumns(money: Money, showNotDue: boolean): AgeColumn[] {
     tone: ({ ages }) => (ages && ages[key] > NOTHING_OPEN ? tone : undefined),
   });
   return [
-    ...(showNotDue ? [column('notDue', 'Por vencer', 'soft')] : []),
+    // The total tells it too.
+    ...(showNotDue ? [{ ...column('notDue', 'Por vencer', 'soft'), spare: true }] : []),
     column('b0_30', showNotDue ? 'Venc. 0–30' : '0–30'),
     column('b31_60', '31–60'),
     column('b61_90', '61–90', 'warn'),
