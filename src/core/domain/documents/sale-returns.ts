@@ -2,6 +2,7 @@ import type { MethodAmount } from '../../types/cash';
 import type { ReturnLineInput, ReturnReasonCode, SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
 import type { SaleLine } from '../../types/sales';
 import { roundMoney, roundQuantity } from '../rounding';
+import { baseQuantityOf } from '../sales/line-quantities';
 
 /** Why goods come back, and whether they then usually go to the damaged ones. */
 export const RETURN_REASONS: Readonly<Record<ReturnReasonCode, { label: string; damaged: boolean }>> = {
@@ -53,7 +54,6 @@ export function returnedLine(
   restockUnitCost: number,
   before = 0,
 ): SaleReturnLine {
-  const share = line.quantity === 0 ? 0 : quantity / line.quantity;
   const lineSubtotal = shareOf(line.lineSubtotal, line.quantity, quantity, before);
   const lineTotal = creditOf(line, quantity, before);
   return {
@@ -65,7 +65,7 @@ export function returnedLine(
     unitPrice: line.unitPrice,
     taxRate: line.taxRate,
     quantity,
-    baseQuantity: roundQuantity(line.quantity === 0 ? quantity : line.baseQuantity * share),
+    baseQuantity: baseQuantityOf(line, quantity, before),
     lineSubtotal,
     // What is left, so that the credit note adds up to the cent.
     lineTax: roundMoney(lineTotal - lineSubtotal),

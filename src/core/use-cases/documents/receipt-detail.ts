@@ -3,6 +3,7 @@ import { fechaDePagoHeredada } from '../../domain/documents/advances';
 import { returnedByLine } from '../../domain/documents/sale-returns';
 import { almacenDeLinea, almacenesDeCompra } from '../../domain/purchasing/purchases';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
+import { lineQuantityOf } from '../../domain/sales/line-quantities';
 import { paymentParts } from '../../domain/sales/sale-model';
 import { etiquetaDeOperador, idCorto } from '../../domain/settings/operators';
 import { direccionCompleta } from '../../domain/settings/ubigeo-catalog';
@@ -177,7 +178,7 @@ async function saleLines(
     serialNumbers: line.serialNumbers,
     returnedQuantity: returned.get(index),
     ...(line.deliveredQuantity !== undefined && {
-      deliveredQuantity: roundQuantity(line.deliveredQuantity / (line.conversionFactor || 1)),
+      deliveredQuantity: lineQuantityOf(line, line.deliveredQuantity),
     }),
   }));
 }

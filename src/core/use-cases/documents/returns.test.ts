@@ -110,6 +110,16 @@ describe('what comes back', () => {
     expect(pieces.map(({ totals }) => totals.total)).toEqual([22.23, 11.11]);
   });
 
+  it('comes back whole in pieces, also by the pound where stock counts kilos', async () => {
+    await stockProduct(shop, 'queso', 10, {
+      presentations: [{ unitCode: 'LBR', conversionFactor: 0.4536, salePrice: 10 }],
+    });
+    const pounds = units('queso', 7, { unitCode: 'LBR', baseUnitCode: 'KGM', conversionFactor: 0.4536 });
+    const sale = await sell(shop, [pounds]);
+    for (let pound = 0; pound < 7; pound += 1) await giveBack(sale, [back(1)]);
+    expect(await balanceAt('queso')).toBe(10);
+  });
+
   it('covers what was sold before it arrived, and stays its consignor’s', async () => {
     await shop.configure({ saleNegativePolicy: 'allow_provisional' });
     await stockProduct(shop, 'pan');

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { roundQuantity } from '../../domain/rounding';
 import {
   boxes,
   cart,
@@ -12,6 +13,7 @@ import {
 } from '../../testing/selling';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import type { DeliverSaleCommand } from '../../types/sale-commands';
+import { getReceipt } from '../documents/receipt-detail';
 import { receiveTransfer } from '../stock/transfer-arrivals';
 import { addPaymentToSale } from './add-payment';
 import { deliverSale } from './delivery';
@@ -58,6 +60,22 @@ describe('a sale collected later', () => {
     });
     expect(await onHand('cola')).toBe(3);
     await expect(deliver(saleId)).rejects.toThrow('Esta venta ya se entregó.');
+  });
+
+  it.each([1.234, 1.236])('of %s kg owes nothing once all of it was handed over', async (quantity) => {
+    const weighed = units('cola', quantity);
+    const { saleId } = await sell(shop, [{ ...weighed, entregaDiferida: true }, weighed]);
+    const names = { terminalLabel: String, operatorName: () => undefined };
+    const owedOnReceipt = async () => {
+      const receipt = await getReceipt(shop, 'shop', names, 'venta', saleId);
+      if (receipt?.kind !== 'venta') return [];
+      return receipt.lines.map((line) => roundQuantity(line.quantity - (line.deliveredQuantity ?? 0)));
+    };
+    expect(await owedOnReceipt()).toEqual([quantity, 0]);
+    await deliver(saleId, [{ lineIndex: 0, quantity: 1 }]);
+    const rest = roundQuantity(quantity - 1);
+    expect(await owedOnReceipt()).toEqual([rest, 0]);
+    expect((await deliver(saleId, [{ lineIndex: 0, quantity: rest }])).deliveryStatus).toBe('delivered');
   });
 
   it('must be paid first', async () => {

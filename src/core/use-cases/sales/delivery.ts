@@ -2,6 +2,7 @@ import { esLineaDeServicio } from '../../domain/documents/detraccion';
 import { DomainError } from '../../domain/domain-error';
 import { requireSell } from '../../domain/roles';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
+import { baseQuantityOf, lineQuantityOf } from '../../domain/sales/line-quantities';
 import { isPendingDelivery } from '../../domain/sales/sale-model';
 import type { CoreContext } from '../../types/context';
 import type { DeliverSaleCommand } from '../../types/sale-commands';
@@ -55,23 +56,23 @@ function allOwed({ items }: SaleReadModel): QuantitiesByLine {
   return quantities;
 }
 
-/** The quantities of one line add up and may not exceed what it owes. */
+/** In the lines' own units; the quantities of one line add up and may not exceed what it owes. */
 function chosenQuantities({ items }: SaleReadModel, chosen: NonNullable<DeliverSaleCommand['lines']>) {
   const quantities = new Map<number, number>();
+  const leaving = new Map<number, number>();
   for (const { lineIndex, quantity } of chosen) {
     const line = items[lineIndex];
     if (!line) throw new DomainError('Esa línea no existe en la venta.');
-    const leaving = roundQuantity(Math.max(0, quantity) * line.conversionFactor);
-    if (!(leaving > 0)) continue;
-    const total = roundQuantity((quantities.get(lineIndex) ?? 0) + leaving);
-    const owed = owedQuantity(line);
+    if (!(quantity > 0)) continue;
+    const total = roundQuantity((leaving.get(lineIndex) ?? 0) + quantity);
+    const before = lineQuantityOf(line, line.deliveredQuantity ?? 0);
+    const owed = owedQuantity(line) > 0 ? roundQuantity(line.quantity - before) : 0;
     if (total > owed) {
-      const inLineUnits = (baseQuantity: number) => roundQuantity(baseQuantity / line.conversionFactor);
-      throw new DomainError(
-        `De «${line.name}» quedan ${inLineUnits(owed)} por entregar y se están entregando ${inLineUnits(total)}.`,
-      );
+      throw new DomainError(`De «${line.name}» quedan ${owed} por entregar y se están entregando ${total}.`);
     }
-    quantities.set(lineIndex, total);
+    leaving.set(lineIndex, total);
+    const baseUnits = total === owed ? owedQuantity(line) : baseQuantityOf(line, total, before);
+    if (baseUnits > 0) quantities.set(lineIndex, baseUnits);
   }
   if (quantities.size === 0) throw new DomainError('No hay nada que entregar: elige al menos una línea.');
   return quantities;
