@@ -25,7 +25,9 @@ export async function brokenPromises({ readModelStore: store }: TestShop) {
       .filter((one) => one.productId === productId && one.locationId === locationId && one.ownership === ownership)
       .reduce((sum, layer) => sum + layer.remainingQuantity, 0);
     const awaiting = ownership === 'owned' ? await store.listSalesAwaitingStock('shop', productId, locationId) : [];
-    const uncovered = awaiting.flatMap(({ items }) => items).reduce((sum, line) => sum + uncoveredQuantity(line), 0);
+    const uncovered = awaiting
+      .flatMap(({ items }) => items.filter((line) => line.productId === productId))
+      .reduce((sum, line) => sum + uncoveredQuantity(line), 0);
     if (quantity !== roundQuantity(held - uncovered)) broken.push({ productId, locationId, quantity, held, uncovered });
   }
   return broken;
