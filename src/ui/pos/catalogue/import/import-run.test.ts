@@ -7,7 +7,7 @@ import type { PlanContext, RawRow } from '../../../../core/types/product-import'
 import type { ProductReadModel } from '../../../../core/types/products';
 import { openTestWindow } from '../../../stores/testing';
 import { categoryCode } from './category-codes';
-import { countRows, keyOfNewValue, mayImport, rowNotes } from './import-rows';
+import { countRows, keyOfNewValue, mayImport, rowNotes, valueKey } from './import-rows';
 import { importProducts } from './import-run';
 import { templateRows } from './import-template';
 import { changesOfRow } from './merged-product';
@@ -175,6 +175,8 @@ describe('a plan', () => {
 });
 
 describe('an import', async () => {
+  const categories = [category('dairy', 'LACTEOS')];
+  const brand = attribute('brand', { dataType: 'list' });
   const created: unknown[] = [];
   const names = new Set<string>();
   const refuseBad = (payload: unknown) => {
@@ -184,10 +186,19 @@ describe('an import', async () => {
     created.push(payload);
   };
   const { pos, push } = await openTestWindow({
-    listCategories: () => [category('dairy', 'LACTEOS')],
+    listCategories: () => categories,
     createCategory(payload) {
       refuseBad(payload);
-      return category('new', 'x');
+      const { name, parentCategoryId } = payload as CategoryReadModel;
+      const made = category(name, name, parentCategoryId);
+      categories.push(made);
+      return made;
+    },
+    addAttributeValue(payload) {
+      const { value } = payload as { value: string };
+      if (value === 'Retirada' || brand.values.some((known) => known.value === value)) throw new Error('ya existe');
+      brand.values.push({ valueId: value, value, active: true });
+      return brand;
     },
     createProduct(payload) {
       if (pos.currentRole === 'cashier') throw new Error('No tienes permiso');
@@ -196,16 +207,13 @@ describe('an import', async () => {
     },
     listSites: () => [],
   });
-  const run = (records: RawRow[]) => {
-    const planned = plan(records, { categories: [category('dairy', 'LACTEOS')] });
-    return importProducts(
+  const run = (records: RawRow[], ...approved: string[]) =>
+    importProducts(
       pos,
-      planned.plan,
-      new Set(),
-      async () => planned,
+      new Set(approved.map((value) => valueKey(brand, value))),
+      async () => plan(records, { categories: [...categories], attributeDefs: [structuredClone(brand)] }),
       () => undefined,
     );
-  };
 
   it('finds the parent of a new category whatever its accents, and tells which rows failed', async () => {
     const outcome = await run([
@@ -236,6 +244,18 @@ describe('an import', async () => {
       'No se pudieron crear 4 categoría(s), así que no se importó nada: Malo 1: no se puede · Malo 2: no se puede · Malo 3: no se puede y 1 más',
     );
     expect(names.has('Bueno 1')).toBe(false);
+  });
+
+  it('goes on where a try was stopped, with no category made twice', async () => {
+    const records = ['Nueva', 'Retirada'].map((value) => ({
+      Nombre: `De ${value}`,
+      Precio: 9,
+      Categoría: 'Té',
+      brand: value,
+    }));
+    await expect(run(records, 'Nueva', 'Retirada')).rejects.toThrow('brand: Retirada — ya existe');
+    expect(await run(records, 'Nueva')).toMatchObject({ created: 1, failed: [] });
+    expect(categories.filter(({ name }) => name === 'Té')).toHaveLength(1);
   });
 
   it('gives each category a code of its own', () => {

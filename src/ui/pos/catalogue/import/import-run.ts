@@ -142,19 +142,21 @@ async function withManager(pos: Pos, work: () => Promise<void>): Promise<void> {
 }
 
 /**
- * Brings a plan into the catalogue: first the categories and values that it needs, then, planned anew with these, one
+ * Brings a file into the catalogue: first the categories and values that it needs, then, planned anew with these, one
  * product after the other. A product that is refused doesn't stop the others.
  */
 export async function importProducts(
   pos: Pos,
-  plan: ImportPlan,
   approved: Approved,
-  planAgain: () => Promise<PlannedImport>,
+  planNow: () => Promise<PlannedImport>,
   onProgress: (progress: ImportProgress) => void,
 ): Promise<ImportOutcome> {
-  await createCategories(pos, plan);
-  await addValues(pos, plan, approved);
-  const fresh = await planAgain();
+  // An import that was stopped leaves categories and values behind, which the next try must find.
+  const first = await planNow();
+  await createCategories(pos, first.plan);
+  await addValues(pos, first.plan, approved);
+  const isWhole = first.plan.newCategories.length + first.plan.newValues.length === 0;
+  const fresh = isWhole ? first : await planNow();
   const rows = fresh.plan.rows.filter((row) => !isPartOfProduct(row) && mayImport(row, approved));
 
   const outcome: ImportOutcome = { created: 0, updated: 0, failed: [], note: '' };

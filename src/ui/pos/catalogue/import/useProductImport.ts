@@ -107,7 +107,7 @@ function createImport() {
       if (!plan.value) return;
       progress.value = { done: 0, total: counts.value.products };
       try {
-        outcome.value = await importProducts(pos, plan.value, approved.value, planNow, (now) => {
+        outcome.value = await importProducts(pos, approved.value, planNow, (now) => {
           progress.value = now;
         });
       } finally {
