@@ -183,15 +183,18 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
       if (document.value) await act(document.value.adjustmentId);
     });
 
+  /** Like handing in, it stops at a line that was added with the same press and lacks its lot, expiry or serials. */
   async function register() {
     if (document.value) {
       return decide(async (adjustmentId) => {
+        if (missingTrace.value) return;
         show(await pos.submitAdjustment({ adjustmentId }));
         tellOutcome();
       });
     }
     return run(async () => {
       notice.value = '';
+      if (loose.missing()) return;
       const { cutoffDate, note } = head;
       const created = await pos.createAdjustment({
         locationId: head.locationId,
@@ -258,6 +261,7 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
       }),
     deliver: () =>
       decide(async (adjustmentId) => {
+        if (missingTrace.value) return;
         show(await pos.submitAdjustment({ adjustmentId }));
         notice.value = 'Hoja entregada — queda en manos del supervisor.';
       }),

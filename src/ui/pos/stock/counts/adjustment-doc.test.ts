@@ -1,0 +1,46 @@
+import { expect, it } from 'vitest';
+import type { CaptureCount, CreateAdjustment } from '../../../../core/types/adjustments';
+import { captureCount } from '../../../../core/use-cases/stock/count-capture';
+import { createInventoryTake } from '../../../../core/use-cases/stock/inventory-takes';
+import { openPurchasingWindow } from '../../purchasing/testing';
+import { useAdjustmentDoc } from './useAdjustmentDoc';
+
+const handedIn: string[] = [];
+const { openScreen, knownProduct, settle, shop } = await openPurchasingWindow(undefined, {
+  listInventoryTakes: () => shop.readModelStore.listInventoryTakes(shop.tenantId),
+  getAdjustment: (adjustmentId) => shop.readModelStore.getAdjustmentById(adjustmentId as string),
+  captureCount: (request) => captureCount(shop, { ...shop.as('stocker'), ...(request as CaptureCount) }),
+  createAdjustment(request) {
+    handedIn.push((request as CreateAdjustment).reason);
+    throw new Error('Nobody could approve it.');
+  },
+  submitAdjustment() {
+    handedIn.push('hoja');
+    throw new Error('Its take could not register it.');
+  },
+});
+const phone = await knownProduct('celular', { trackingMode: 'serial' });
+const yogurt = await knownProduct('yogur', { esPerecedero: true });
+
+it('hands in no goods without their serials, added with the very press that registers', async () => {
+  const doc = await openScreen('ajuste-doc', {}, () => useAdjustmentDoc());
+  doc.loose.add({ product: phone, quantity: -1, unitCode: 'unit', conversionFactor: 1 });
+  await doc.register();
+  expect([doc.loose.missing(), handedIn]).toEqual(['«celular»: faltan series, una por unidad.', []]);
+});
+
+it('keeps a sheet open while its last line lacks the expiry that only the shelf tells', async () => {
+  const { takeId } = await createInventoryTake(shop, {
+    ...shop.as('admin'),
+    ...{ type: 'saldo_inicial', locationIds: ['tienda'], startDate: '2026-03-02', terminalSeries: '01' },
+  });
+  const doc = await openScreen('ajuste-doc', { takeId }, () => useAdjustmentDoc({ takeId }));
+  const line = { lineId: 'l1', quantity: 2, unitCode: 'unit', conversionFactor: 1 };
+  doc.lines.put({ productId: yogurt.productId, line });
+  await doc.deliver();
+  expect([doc.missingTrace, handedIn]).toEqual([
+    '«yogur» es perecedero: falta el vencimiento en una de sus líneas.',
+    [],
+  ]);
+  await settle();
+});
