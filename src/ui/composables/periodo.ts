@@ -1,6 +1,9 @@
 import { zonedClock, zonedClockToUtc } from '../../core/domain/calendar';
 import { shopZone } from './moments';
 
+/** While a year is typed its field already tells 0002, 0020 and 0202: each would ask for centuries. */
+export const isWholeDay = (day: string) => day >= '1900';
+
 const PRESETS = [
   { modo: 'hoy', label: 'Hoy' },
   { modo: 'semana', label: 'Esta semana' },

@@ -8,6 +8,7 @@ import type { LocationReadModel } from '../../../../core/types/locations';
 import type { ProductReadModel } from '../../../../core/types/products';
 import type { PromotionReadModel } from '../../../../core/types/promotions';
 import { diaMes } from '../../../composables/moments';
+import { isWholeDay } from '../../../composables/periodo';
 import { asEntered, counted, presentationOf, soles, unitCodeOf } from './sold-units';
 import { daysText } from './week-days';
 
@@ -119,7 +120,9 @@ export function promotionRow(promotion: PromotionReadModel, around: PromotionSur
 
 /** Two days of the shop as a period; nothing while one of them is missing. */
 export const reportPeriod = ({ from, to }: { from: string; to: string }, timeZone: string) =>
-  from && to ? { fromISO: zonedDayStartUtc(from, timeZone), toISO: zonedDayEndUtc(to, timeZone) } : undefined;
+  isWholeDay(from) && isWholeDay(to)
+    ? { fromISO: zonedDayStartUtc(from, timeZone), toISO: zonedDayEndUtc(to, timeZone) }
+    : undefined;
 
 /** Without `all`, only what runs or is about to. */
 export function filterPromotions(rows: readonly PromotionRow[], all: boolean, search: string) {
