@@ -202,7 +202,7 @@ test('the cards of the settings keep attributes, price lists and markdowns', asy
   await lists.getByLabel('Precio pactado').fill('6.5');
   await lists.getByLabel('Precio pactado').press('Enter');
   await lists.getByRole('button', { name: 'Crear lista' }).click();
-  await lists.getByText('MAYORIST').waitFor();
+  await lists.getByText('MAYORIST', { exact: true }).waitFor();
   expect(await core.listPriceLists()).toMatchObject([
     { adjustmentPct: -10, items: [{ unitCode: 'unit', salePrice: 6.5 }] },
   ]);
