@@ -15,6 +15,7 @@ import { SyncWorker } from '../src/desktop/main/sync/sync-worker';
 import type { TestBackend } from '../src/desktop/main/testing/backend';
 import { folderOfTerminal, signIn, startCompany, TENANT_ID, type Worker } from './support/company';
 import { coreOf } from './support/core';
+import { openTool } from './support/navigation';
 import { startTerminal, type Terminal } from './support/terminal';
 
 /** Goods are counted by several people, and the shop stays open. */
@@ -101,6 +102,8 @@ async function openTake(kind: string, place: string) {
   if (!take) throw new Error('No take was opened.');
   return take;
 }
+
+const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
 
 const stockOf = async ({ productId }: ProductReadModel) =>
   (await core.listInventory(undefined, productId)).reduce((sum, { quantity }) => sum + quantity, 0);
@@ -204,4 +207,23 @@ test('a write-off takes goods out whatever sign was typed, and shows the documen
   await press('✓ Registrar ajuste');
   await page.getByText('Ajuste registrado').waitFor();
   expect(await stockOf(rice)).toBe(23);
+});
+
+test('who only looks after the stock reads a product without its costs, and can change neither it nor its price', async () => {
+  await core.recordStockEntry({
+    productId: yogurt.productId,
+
+    quantity: 5,
+    unitCost: 3,
+    expiresAt: inDays(3),
+  });
+  await signIn(page, LUIS);
+  await openTool(page, 'Inventario', 'Vencimientos');
+  await page.getByRole('row', { name: /Yogur/ }).getByText('Abrir').click();
+  await press('Editar producto');
+  await expect.poll(() => page.getByLabel('Precio de venta').inputValue()).toBe('5');
+  expect(await page.getByLabel('Precio de venta').isDisabled()).toBe(true);
+  for (const hidden of ['Costo de compra', 'Proveedores', 'Guardar cambios', 'Liquidar']) {
+    expect(await page.getByText(hidden, { exact: true }).count()).toBe(0);
+  }
 });
