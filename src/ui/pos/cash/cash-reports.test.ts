@@ -75,23 +75,29 @@ describe('the running shift', () => {
 });
 
 describe('the closed shift', () => {
-  const [cash, , , yape] = buildCashMethodBreakdown(session, DEFAULT_PAYMENT_METHODS, [
+  const ledger = [
     entry('sale', 'cash', 50),
     entry('sale', 'card', 9),
     entry('sale', 'transfer', 1),
     entry('sale', 'wallet_yape', 40),
+    entry('collection', 'cash', 25),
+    entry('cash_in', 'cash', 10),
+    entry('cash_out', 'cash', 12),
+    entry('return', 'cash', -3),
+    entry('cash_out', 'wallet_yape', 5),
     entry('supplier_payment', 'cash', 30),
-  ]);
+  ];
+  const [cash, , , yape] = buildCashMethodBreakdown(session, DEFAULT_PAYMENT_METHODS, ledger);
   const closed: CashSessionReadModel = {
     ...session,
     status: 'closed',
     closedAt: '2026-03-06T02:30:00.000Z',
-    expectedAmount: 120,
-    countedAmount: 115,
+    expectedAmount: 140,
+    countedAmount: 135,
     difference: -5,
-    breakdown: [cash, yape && { ...yape, countedAmount: 42, difference: 2 }].flatMap((row) => row ?? []),
+    breakdown: [cash, yape && { ...yape, countedAmount: 37, difference: 2 }].flatMap((row) => row ?? []),
   };
-  const shift = { session: closed, severalMethods: true, advances: { count: 2, total: 80.1 }, voids: NOTHING };
+  const shift = { session: closed, ledger, severalMethods: true, advances: { count: 2, total: 80.1 }, voids: NOTHING };
 
   it('is told in the till’s short form and in the document’s full one', () => {
     const short = buildZReport(shift, HEAD, 'till');
@@ -102,17 +108,26 @@ describe('the closed shift', () => {
       'Efectivo: S/ 50.00',
       'Yape: S/ 40.00',
       'De eso, a cuenta (2): S/ 80.10',
+      'Cobros: S/ 25.00',
+      'Ingresos: S/ 10.00',
+      'Retiros: − S/ 15.00',
+      'Retiros · Yape: − S/ 5.00',
       'Pagos a proveedor: − S/ 30.00',
-      'Efectivo esperado: S/ 120.00',
-      'Efectivo contado: S/ 115.00',
+      'Efectivo esperado: S/ 140.00',
+      'Efectivo contado: S/ 135.00',
       'Diferencia: Faltante S/ 5.00',
-      'Yape esperado: S/ 40.00',
-      'Yape declarado: S/ 42.00',
+      'Yape esperado: S/ 35.00',
+      'Yape declarado: S/ 37.00',
       'Diferencia Yape: +S/ 2.00',
     ]);
     const full = buildZReport(shift, HEAD, 'document');
     expect(full.metaLines[1]).toBe('Jueves, 05 De Marzo De 2026');
     expect(lines(full)).toEqual(expect.arrayContaining(['Fondo inicial: S/ 100.00', 'Diferencia Yape: S/ 2.00']));
+  });
+
+  it('tells what remains of its movements when the ledger can’t be read', () => {
+    const rows = lines(buildZReport({ ...shift, ledger: [] }, HEAD, 'till'));
+    expect(rows).toEqual(expect.arrayContaining(['Cobros: S/ 25.00', 'Retiros: − S/ 5.00']));
   });
 
   it('never takes a missing count for one that matches', () => {

@@ -66,6 +66,19 @@ export function buildXReport(shift: XShift, { biz, cashier = '—', money }: Rep
   };
 }
 
+/** What was put into one method by hand, and what was taken out of it. Refunds leave like any other money taken out. */
+function movedByHand(
+  { methodCode, movementsTotal: moved }: CashMethodBreakdown,
+  ledger: readonly CashLedgerEntry[],
+  drawerCode: string,
+) {
+  const entries = ledger.filter(({ kind }) => kind === 'cash_in');
+  const [entered] = computeShiftBalances([{ code: methodCode }], [], drawerCode, entries);
+  // At least the net result: a closed shift keeps that one, whether or not its ledger can be read.
+  const putIn = Math.max(entered?.movementsTotal ?? 0, moved);
+  return { putIn, takenOut: roundMoney(putIn - moved) };
+}
+
 /** How one method came to what it should hold. */
 function balanceSection(
   balance: CashMethodBreakdown,
@@ -73,14 +86,11 @@ function balanceSection(
   money: ReportHead['money'],
   drawers: readonly CashMethodBreakdown[],
 ): CashReportRow[] {
-  const { methodCode, label, movementsTotal: moved } = balance;
-  const drawerCode = drawers[0]?.methodCode ?? 'cash';
+  const { label, movementsTotal: moved } = balance;
   const inDrawer = isCashMethod(balance);
-  const entries = ledger.filter(({ kind }) => kind === 'cash_in');
-  const entered = computeShiftBalances([{ code: methodCode }], [], drawerCode, entries)[0]?.movementsTotal ?? 0;
-  // Refunds leave the drawer like any other money taken out.
+  const { putIn, takenOut } = movedByHand(balance, ledger, drawers[0]?.methodCode ?? 'cash');
   const movements = inDrawer
-    ? [muted('(+) Ingresos', money(entered)), muted('(−) Retiros', money(roundMoney(entered - moved)))]
+    ? [muted('(+) Ingresos', money(putIn)), muted('(−) Retiros', money(takenOut))]
     : moved !== 0
       ? [muted(moved > 0 ? '(+) Ingresos' : '(−) Retiros', money(Math.abs(moved)))]
       : [];
@@ -94,18 +104,40 @@ function balanceSection(
   ];
 }
 
+/**
+ * Between what a shift sold and what it should hold: debts collected, and money moved by hand. Rows that name no method
+ * are the drawer's.
+ */
+function otherMoney(
+  breakdown: readonly CashMethodBreakdown[],
+  ledger: readonly CashLedgerEntry[],
+  money: ReportHead['money'],
+): CashReportRow[] {
+  const drawerCode = breakdown.find(isCashMethod)?.methodCode ?? 'cash';
+  return breakdown.flatMap((row) => {
+    const { putIn, takenOut } = movedByHand(row, ledger, drawerCode);
+    const ofMethod = row.methodCode === drawerCode ? '' : ` · ${row.label}`;
+    return [
+      ...(row.collectionsTotal > 0 ? [muted(`Cobros${ofMethod}`, money(row.collectionsTotal))] : []),
+      ...(putIn > 0 ? [muted(`Ingresos${ofMethod}`, money(putIn))] : []),
+      ...(takenOut > 0 ? [muted(`Retiros${ofMethod}`, `− ${money(takenOut)}`)] : []),
+    ];
+  });
+}
+
 /** The till prints a short form for its roll of the day, the shift's own document the full one. */
 export type ZForm = 'till' | 'document';
 
 interface ZShift extends SalesNotes {
   session: CashSessionReadModel;
+  ledger: readonly CashLedgerEntry[];
   /** The shop counts more than one method per shift. */
   severalMethods: boolean;
 }
 
 /** A closed shift for good. */
 export function buildZReport(
-  { session, severalMethods, advances, voids }: ZShift,
+  { session, ledger, severalMethods, advances, voids }: ZShift,
   { biz, cashier = '—', money }: ReportHead,
   form: ZForm,
 ): CashReport {
@@ -129,6 +161,7 @@ export function buildZReport(
       breakdown.map(({ label, salesTotal }) => ({ label, value: money(salesTotal) })),
       advancesRow(advances, money),
       voidsRow(voids, money),
+      otherMoney(breakdown, ledger, money),
       paid > 0 ? [muted('Pagos a proveedor', `− ${money(paid)}`)] : [],
       [
         strong('Efectivo esperado', money(expectedAmount)),

@@ -32,7 +32,7 @@ export function useCashReports() {
     showZ(session: CashSessionReadModel, ledger: readonly CashLedgerEntry[], form: ZForm) {
       const notes = { advances: summarizeAdvances(ledger), voids: summarizeVoids(ledger) };
       const severalMethods = shiftMethods.value.length > 1;
-      shown.value = buildZReport({ session, severalMethods, ...notes }, headOf(session), form);
+      shown.value = buildZReport({ session, ledger, severalMethods, ...notes }, headOf(session), form);
     },
     async print() {
       if (shown.value) await printHtmlDoc(renderCashReportHtml(shown.value));
