@@ -41,8 +41,8 @@ export const cellText = (cell: ImportCell) => String(cell ?? '').trim();
 /** The form in which cells, headers and names of the catalogue are compared. */
 export const normalizeText = (cell: ImportCell) => fold(cellText(cell)).replace(/\s+/g, ' ');
 
-/** The sign of the sol is also written with a point, which is no decimal one: "S/. 12" isn't 0.12. */
-const SOLES = /s\/\./gi;
+/** The sign of the sol is also written with a point, which is no decimal one: "S/. 12" isn't 0.12, nor is "S./ 12". */
+const SOLES = /s\.?\/\.?/gi;
 
 /** Reads "S/ 1,234.50" and "2,5"; a cell without any digit counts as 0. */
 export function parseNumber(cell: ImportCell) {

@@ -44,6 +44,7 @@ const errorsOf = (rows: RawRow[], changes?: Partial<PlanContext>) => plan(rows, 
 test.each<[ImportCell, number]>([
   ['S/ 1,234.50', 1234.5],
   ['S/. 12', 12],
+  ['S./ 12', 12],
   ['s/.1,234.50', 1234.5],
   ['S/ .50', 0.5],
   ['2,5', 2.5],
