@@ -14,6 +14,8 @@ export interface ExistingProduct
   salePrice: number;
   /** The base unit of rows that leave the unit blank. */
   baseUnitCode?: string;
+  /** The further units in which it is sold. */
+  otherUnits?: readonly string[];
 }
 
 export interface PlanContext {

@@ -224,6 +224,14 @@ describe('a SKU that the catalogue already has', () => {
     expect(rows[0]?.patch).toEqual({ salePrice: 4, gtin: '775' });
   });
 
+  test('takes the price of a box only in a row of its own', () => {
+    const sold = new Map([['A1', { ...existing, baseUnitCode: 'unit', otherUnits: ['box'] }]]);
+    const message = '"box" es una presentación de este producto: ponla con su Factor debajo de la fila del producto';
+    expect(errorsOf([{ SKU: 'A1', Unidad: 'Caja', Precio: 27 }], { existingBySku: sold })).toEqual([[message]]);
+    const rows = [{ SKU: 'A1' }, { SKU: 'A1', Unidad: 'Caja', Factor: 12, Precio: 27 }];
+    expect(errorsOf(rows, { existingBySku: sold })).toEqual([[], []]);
+  });
+
   test('keeps its own IGV, category and attributes where cells are blank', () => {
     const rows = [
       { SKU: 'A1', Costo: 10, Sabor: 'Limón' },

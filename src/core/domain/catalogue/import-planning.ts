@@ -110,6 +110,13 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   const { context } = planning;
   const existing = row.sku ? context.existingBySku.get(row.sku) : undefined;
   const category = planCategory(planning, row, errors);
+  const unitCode = parseUnit(row.cell('unit'));
+  // The price of a box must not become that of a bottle.
+  if (existing?.otherUnits?.some((other) => parseUnit(other) === unitCode)) {
+    errors.push(
+      `"${unitCode}" es una presentación de este producto: ponla con su Factor debajo de la fila del producto`,
+    );
+  }
   const salePrice = parseNumber(row.cell('price'));
   if (!(salePrice > 0) && !(existing && !row.text('price'))) errors.push('Precio inválido (debe ser > 0)');
   const cost = parseNumber(row.cell('cost'));
@@ -147,7 +154,7 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
     sku: row.sku,
     name,
     ...category,
-    baseUnitCode: parseUnit(row.cell('unit')) || existing?.baseUnitCode || 'unit',
+    baseUnitCode: unitCode || existing?.baseUnitCode || 'unit',
     salePrice: positiveOrZero(salePrice),
     costTyped,
     standardCost,

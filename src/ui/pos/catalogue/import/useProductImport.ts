@@ -1,7 +1,7 @@
 import { computed, effectScope, onUnmounted, proxyRefs, ref, shallowRef } from 'vue';
 import { DEFAULT_PRODUCT_NAME_TEMPLATE } from '../../../../core/domain/catalogue/product-names';
 import { igvCreditActiveFor } from '../../../../core/domain/tax';
-import type { ImportPlan } from '../../../../core/types/product-import';
+import type { ExistingProduct, ImportPlan } from '../../../../core/types/product-import';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { download, XLSX_TYPE } from '../../../composables/download';
 import { useAction } from '../../../composables/useAction';
@@ -15,8 +15,18 @@ import { openSpreadsheets, type Spreadsheets } from './spreadsheet';
 
 const existingEntry = (product: ProductReadModel) => {
   const { productId, name, standardCost = 0, defaultTaxRate = 0, categoryId, gtin, baseUnitCode } = product;
-  const salePrice = product.presentations[0]?.salePrice ?? 0;
-  const known = { productId, name, standardCost, defaultTaxRate, categoryId, gtin, baseUnitCode, salePrice };
+  const [base, ...others] = product.presentations;
+  const known: ExistingProduct = {
+    productId,
+    name,
+    standardCost,
+    defaultTaxRate,
+    categoryId,
+    gtin,
+    baseUnitCode,
+    salePrice: base.salePrice,
+    otherUnits: others.map(({ unitCode }) => unitCode),
+  };
   return [product.sku.trim().toUpperCase(), known] as const;
 };
 
