@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { coreOf } from './support/core';
+import { scanInto } from './support/scanner';
 import { startTerminal, type Terminal } from './support/terminal';
 
 const ARROZ = '7750182000123';
@@ -59,21 +60,7 @@ async function type(text: string) {
   await page.keyboard.press('Enter');
 }
 
-/** Keys as a scanner sends them: none waits for what the one before it did. */
-async function scan(...codes: string[]) {
-  const scanner = await page.context().newCDPSession(page);
-  const keys = codes.flatMap((code) => [...code, '\r']);
-  await Promise.all(
-    keys.flatMap((text) => {
-      const key = text === '\r' ? { key: 'Enter', windowsVirtualKeyCode: 13 } : { key: text };
-      return [
-        scanner.send('Input.dispatchKeyEvent', { type: 'keyDown', text, ...key }),
-        scanner.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
-      ];
-    }),
-  );
-  await scanner.detach();
-}
+const scan = (...codes: string[]) => scanInto(page, ...codes);
 
 /** The cart as the customer would read it. */
 const cart = () =>
