@@ -196,15 +196,22 @@ test('the cards of the settings keep attributes, price lists and markdowns', asy
   const lists = card('Listas de precios');
   await lists.getByRole('button', { name: 'Nueva lista' }).click();
   await lists.getByLabel('Nombre').fill('Mayorista');
-  await lists.getByRole('button', { name: 'Producto', exact: true }).click();
-  await page.keyboard.type('Producto 7');
-  await page.keyboard.press('Enter');
-  await lists.getByLabel('Precio pactado').fill('6.5');
+  const agree = async (product: string, price: string) => {
+    await lists.getByRole('button', { name: 'Producto', exact: true }).click();
+    await page.keyboard.type(product);
+    await page.keyboard.press('Enter');
+    await lists.getByLabel('Precio pactado').fill(price);
+  };
+  await agree('Producto 7', '6.5');
   await lists.getByLabel('Precio pactado').press('Enter');
+  // A barcode is no price; and what stands there when the list is saved belongs to it.
+  await agree('Producto 8', '7750182000123');
+  await lists.getByLabel('Precio pactado').press('Enter');
+  await lists.getByLabel('Precio pactado').fill('7.5');
   await lists.getByRole('button', { name: 'Crear lista' }).click();
   await lists.getByText('MAYORIST', { exact: true }).waitFor();
   expect(await core.listPriceLists()).toMatchObject([
-    { adjustmentPct: -10, items: [{ unitCode: 'unit', salePrice: 6.5 }] },
+    { adjustmentPct: -10, items: [{ unitCode: 'unit', salePrice: 6.5 }, { salePrice: 7.5 }] },
   ]);
   await lists.getByRole('button', { name: 'Desactivar' }).click();
   await page.getByText('Ningún cliente la tiene asignada.').waitFor();
