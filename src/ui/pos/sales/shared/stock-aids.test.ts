@@ -59,16 +59,20 @@ function within<Aid>(use: () => Aid): Aid {
 beforeEach(settle);
 
 it('names the other sites that have the goods, the one with most to spare first', () => {
-  expect([origins.habilitado, origins.disponibleAca('cemento'), origins.comprometidoAca('cemento')]).toEqual([
-    true,
-    6,
-    4,
-  ]);
-  expect(origins.otrosConStock('cemento').map(({ name, qty, reservado }) => [name, qty, reservado])).toEqual([
+  const falta = origins.faltaDeStock(cartLineOf(cemento, 0, 8));
+  expect(falta).toMatchObject({ pedido: 8, disponible: 6, faltante: 2, comprometido: 4 });
+  expect(falta?.opciones.map(({ name, qty, reservado }) => [name, qty, reservado])).toEqual([
     ['Sur', 12, 0],
     ['Norte', 30, 25],
   ]);
-  expect(origins.otrosConStock('arena')).toEqual([]);
+  expect(origins.faltaDeStock({ ...cartLineOf(cemento, 0, 1), productId: 'arena' })?.opciones).toEqual([]);
+});
+
+it('goes on telling that the goods leave another site once there would be enough here', () => {
+  const line = cartLineOf(cemento, 0, 6);
+  expect(origins.faltaDeStock(line)).toBeUndefined();
+  expect(origins.faltaDeStock({ ...line, originSiteId: 'sur', shipFromSiteId: 'centro' })).toBeUndefined();
+  expect(origins.faltaDeStock({ ...line, originSiteId: 'sur', shipFromSiteId: 'sur' })).toMatchObject({ faltante: 0 });
 });
 
 it('tells what lies elsewhere, by name where it is one place', async () => {

@@ -52,7 +52,7 @@ export function useLineOrigin() {
       const commitments = several ? await pos.listStockCommitments().catch(() => []) : [];
       places.value = several ? { current, sites, locations, commitments } : undefined;
     },
-    { areas: ['site', 'location', 'sale', 'transfer'] },
+    { areas: ['site', 'location', 'sale', 'transfer', 'tenant'] },
   );
 
   const locationIdsOf = (siteId: string) =>
@@ -73,18 +73,28 @@ export function useLineOrigin() {
   const free = ({ qty, reservado }: Pick<OrigenPosible, 'qty' | 'reservado'>) =>
     roundQuantity(availableQuantity(qty, reservado));
 
+  /** The ones with most to spare first. */
+  const otrosConStock = (productId: string): OrigenPosible[] =>
+    (places.value?.sites ?? [])
+      .filter(({ siteId }) => siteId !== places.value?.current)
+      .map(({ siteId, name, address }) => ({ siteId, name, address, ...atSite(productId, siteId) }))
+      .filter(({ qty }) => qty > 0)
+      .sort((one, other) => other.qty - other.reservado - (one.qty - one.reservado));
+
   return proxyRefs({
-    habilitado: computed(() => places.value !== undefined),
     localActual: computed(() => places.value?.current ?? ''),
     nombreDeLocal: (siteId: string) => places.value?.sites.find((site) => site.siteId === siteId)?.name ?? 'otro local',
-    comprometidoAca: (productId: string) => here(productId).reservado,
-    disponibleAca: (productId: string) => free(here(productId)),
-    /** The ones with most to spare first. */
-    otrosConStock: (productId: string): OrigenPosible[] =>
-      (places.value?.sites ?? [])
-        .filter(({ siteId }) => siteId !== places.value?.current)
-        .map(({ siteId, name, address }) => ({ siteId, name, address, ...atSite(productId, siteId) }))
-        .filter(({ qty }) => qty > 0)
-        .sort((one, other) => other.qty - other.reservado - (one.qty - one.reservado)),
+    /** What a line asks for beyond this site's stock; nothing where it is all here. */
+    faltaDeStock({ productId, quantity, conversionFactor, shipFromSiteId }: CartLine) {
+      if (!places.value) return undefined;
+      const stock = here(productId);
+      const pedido = roundQuantity(quantity * conversionFactor);
+      const disponible = free(stock);
+      const faltante = Math.max(0, roundQuantity(pedido - disponible));
+      // Goods that another site hands over leave that one's stock, also once there would be enough here: that stays told.
+      const leavesElsewhere = shipFromSiteId !== undefined && shipFromSiteId !== places.value.current;
+      if (faltante === 0 && !leavesElsewhere) return undefined;
+      return { pedido, disponible, faltante, comprometido: stock.reservado, opciones: otrosConStock(productId) };
+    },
   });
 }
