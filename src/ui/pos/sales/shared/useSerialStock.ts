@@ -8,6 +8,13 @@ export const splitSerials = (text: string) =>
     .map((serial) => serial.trim())
     .filter(Boolean);
 
+/** After a refusal: what is scanned next takes the place of the serial that was read last. */
+export function selectLatestSerial({ target }: Event) {
+  if (!(target instanceof HTMLTextAreaElement)) return;
+  const { value } = target;
+  target.setSelectionRange(Math.max(value.lastIndexOf(','), value.lastIndexOf('\n')) + 1, value.length);
+}
+
 /** Checks typed serial numbers against the stock of one product, wherever its units lie. */
 export function useSerialStock(pos = usePos()) {
   /** Nothing until it is known. */
