@@ -71,6 +71,9 @@ export const useCoreStore = defineStore('core', {
   state: emptySnapshot,
   getters: {
     activePaymentMethods: (state) => state.paymentMethods.filter((method) => method.active),
+    /** By which money comes in: credit is none, and the mixed method only holds the parts of a payment together. */
+    moneyMethods: (state) =>
+      state.paymentMethods.filter(({ active, kind, code }) => active && kind !== 'credit' && code !== MIXED_METHOD),
     splitMethodOptions: (state) =>
       state.paymentMethods.filter((method) => method.allowSplit && method.code !== MIXED_METHOD),
     currentPermissions: (state) => state.permissions ?? [],

@@ -35,6 +35,8 @@ const method = (
 
 /** Stands for a payment's parts; no money moves by it. */
 export const MIXED_METHOD = 'mixed';
+/** Money recorded under it alone would be in no drawer and on no statement. */
+export const ONLY_FOR_PARTS = 'Elige con qué se pagó: «Mixto» solo reúne las partes de un pago dividido.';
 
 export const DEFAULT_PAYMENT_METHODS: readonly PaymentMethod[] = [
   method('cash', 'Efectivo', 'cash', false, 'cash', '#1f9d5b'),

@@ -66,6 +66,7 @@ describe('the payment that closes a sale', () => {
     const tooMany = await ring(101);
     await refused(() => pay(tooMany.saleId, { methodCode: 'cash', amount: 1010 }), 'No hay stock suficiente');
     await refused(() => pay(tooMany.saleId, { methodCode: 'cash', amount: 5 }), 'todo en un solo pago');
+    await refused(() => pay(tooMany.saleId, { methodCode: 'mixed', amount: 1010 }), 'Elige con qué se pagó');
     expect(await sell(shop, [units('cola', 1)])).toMatchObject({
       documentNumber: 'V-01-000001',
       fiscal: { numero: '1' },

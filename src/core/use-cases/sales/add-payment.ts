@@ -7,7 +7,8 @@ import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { roundMoney } from '../../domain/rounding';
 import { DEFAULT_LAYAWAY_DAYS } from '../../domain/sales/commitments';
 import { assertSitesExist } from '../../domain/sales/line-transfers';
-import { addPaymentToSaleModel, paidBy } from '../../domain/sales/sale-model';
+import { MIXED_METHOD, ONLY_FOR_PARTS } from '../../domain/sales/payment-methods';
+import { addPaymentToSaleModel, paidBy, paymentParts } from '../../domain/sales/sale-model';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
 import type { CoreContext } from '../../types/context';
 import type { AddPaymentCommand } from '../../types/sale-commands';
@@ -53,6 +54,9 @@ export function addPaymentToSale(core: CoreContext, command: AddPaymentCommand):
     const now = core.clock.nowISO();
     const stamped = await stampYape(core, actor, config, sale.locationId, command.payment, now);
     const payment: SalePayment = { ...stamped, at: now, ...(sessionId && { sessionId }) };
+    if (paymentParts(payment).some(({ methodCode }) => methodCode === MIXED_METHOD)) {
+      throw new DomainError(ONLY_FOR_PARTS);
+    }
     const storeCredit = await storeCreditSpent(core, sale, payment);
     const methods = [...config.paymentMethods];
     if (storeCredit) methods.push(STORE_CREDIT_METHOD_DEF);

@@ -56,6 +56,7 @@ it('refuses what a correction can’t put right', async () => {
     ['card', { paymentIndex: 1 }, 'No se encontró ese pago de la venta.'],
     ['cheque', {}, 'Ese medio de pago no existe o está desactivado.'],
     ['credit', {}, 'A crédito y el saldo a favor no se corrigen así'],
+    ['mixed', {}, 'Elige con qué se pagó'],
     ['cash', {}, 'Ese pago ya está en ese medio.'],
   ];
   for (const [methodCode, fields, message] of cases) {

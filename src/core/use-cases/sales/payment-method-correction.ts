@@ -1,6 +1,7 @@
 import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole } from '../../domain/roles';
+import { MIXED_METHOD, ONLY_FOR_PARTS } from '../../domain/sales/payment-methods';
 import type { CoreContext } from '../../types/context';
 import type { CorrectPaymentMethodCommand } from '../../types/sale-commands';
 import type { PaymentPart, SalePayment, SaleReadModel } from '../../types/sales';
@@ -58,6 +59,7 @@ async function withMethod(
   if (!paymentMethods.some(({ code, active }) => active && code === methodCode)) {
     throw new DomainError('Ese medio de pago no existe o está desactivado.');
   }
+  if (methodCode === MIXED_METHOD) throw new DomainError(ONLY_FOR_PARTS);
   const isDebt = (code: string) =>
     code === STORE_CREDIT_METHOD || paymentMethods.some((method) => method.code === code && method.kind === 'credit');
   if (isDebt(part.methodCode) || isDebt(methodCode)) {

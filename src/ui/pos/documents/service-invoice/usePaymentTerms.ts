@@ -19,7 +19,7 @@ export function usePaymentTerms(net: () => number) {
   const condition = ref<PaymentCondition>('contado');
   const onCredit = computed(() => condition.value === 'credito');
 
-  const methods = computed(() => pos.activePaymentMethods.filter(({ kind }) => kind !== 'credit'));
+  const methods = computed(() => pos.moneyMethods);
   const creditMethod = computed(() => pos.activePaymentMethods.find(({ kind }) => kind === 'credit'));
   const chosenCode = ref('');
   /** Few services are paid in cash. */
