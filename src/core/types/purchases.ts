@@ -59,7 +59,13 @@ export interface ReceivedGoods {
 
 export interface PurchaseItemInput extends PurchaseLineInput, ReceivedGoods {}
 
-export interface PurchaseItem extends PricedPurchaseLine, ReceivedGoods {}
+export interface PurchaseItem extends PricedPurchaseLine, ReceivedGoods {
+  /**
+   * Of a line added after the goods came, by which its stock names it: two terminals may each have added one at the
+   * same position.
+   */
+  lineId?: string;
+}
 
 /** A corrected quantity, in the line's unit, with who answers for it. */
 export interface ReceiptCorrection {
@@ -72,7 +78,7 @@ export interface ReceiptCorrection {
   correctedAt: string;
 }
 
-/** One delivery of a supplier; its stock names it, and the line by its position from "1" on. */
+/** One delivery of a supplier; its stock names it, and the line by its id, else by its position from "1" on. */
 export interface PurchaseReadModel {
   tenantId: string;
   purchaseId: string;

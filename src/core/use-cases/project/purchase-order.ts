@@ -2,6 +2,7 @@ import { buildPurchaseOrderModel } from '../../domain/purchasing/purchase-orders
 import type { PurchaseOrderLine, PurchaseOrderReadModel } from '../../types/purchase-orders';
 import { observeNumber } from './numbers';
 import { changes, type Expected, type Projection, type Projector, type Shelf, wholeRecord } from './projection';
+import { withAddedLine } from './purchase-lines';
 
 const shelf: Shelf<PurchaseOrderReadModel> = {
   id: 'purchaseOrderId',
@@ -46,10 +47,7 @@ export const purchaseOrder: Projection = {
       totals,
     }),
   ),
-  PurchaseOrderItemAdded: changesOrder<{ item: PurchaseOrderLine; totals: PurchaseOrderReadModel['totals'] }>(
-    { item: 'record', totals: 'record' },
-    (known, { item, totals }) => ({ ...known, items: [...known.items, item], totals }),
-  ),
+  PurchaseOrderItemAdded: changesOrder<{ item: PurchaseOrderLine }>({ item: 'record' }, withAddedLine),
   PurchaseOrderApproved: changesOrder<{ approvedAt: string }>({ approvedAt: 'text' }, (known, { approvedAt }) => ({
     ...known,
     status: 'approved',

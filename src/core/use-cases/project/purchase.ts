@@ -12,6 +12,7 @@ import {
   savesWhole,
   wholeRecord,
 } from './projection';
+import { withAddedLine, withChangedLine } from './purchase-lines';
 
 const shelf: Shelf<PurchaseReadModel> = {
   id: 'purchaseId',
@@ -53,44 +54,50 @@ const created: Projector = async (store, event) => {
   return true;
 };
 
-const amounts = { items: 'records', totals: 'record' } as const;
-const itemsChanged = changesReceipt(['items', 'totals', 'incompleteReason'], amounts);
+type LineChanged = Pick<PurchaseReadModel, 'items' | 'incompleteReason'> & { lineIndex: number };
+
+const itemCostChanged = changes<PurchaseReadModel, LineChanged>(
+  shelf,
+  { items: 'records', lineIndex: 'number' },
+  (known, changed) => ({ ...known, ...withChangedLine(known, changed), incompleteReason: changed.incompleteReason }),
+);
 
 /** The invoice told what the goods cost: their layers and the books follow. */
 const itemCostUpdated: Projector = async (store, event) => {
   const layers = layersOf(event);
   const bookLateCosts = lateCostsOf(event);
-  if (!(await itemsChanged(store, event))) return false;
+  if (!(await itemCostChanged(store, event))) return false;
   await applyLayerCosts(store, layers);
   await bookLateCosts(store);
   return true;
 };
 
-type QuantityCorrected = Pick<PurchaseReadModel, 'items' | 'totals'> &
+type QuantityCorrected = Pick<PurchaseReadModel, 'items'> &
   Pick<ReceiptCorrection, 'lineIndex' | 'previousQuantity' | 'newQuantity' | 'reason'>;
 
 export const purchase: Projection = {
   PurchaseCreated: created,
   PurchaseDraftSaved: savesWhole<PurchaseReadModel>(
     'purchase',
-    { purchaseId: 'text', locationId: 'text', status: 'text', ...amounts, createdAt: 'text' },
+    { purchaseId: 'text', locationId: 'text', status: 'text', items: 'records', totals: 'record', createdAt: 'text' },
     async (store, draft) => {
       await observeNumber(store, draft.tenantId, 'purchase', draft.internalNumber);
-      await store.savePurchase(draft);
+      // Received elsewhere meanwhile, or discarded: it is no draft any more.
+      const known = await store.getPurchaseById(draft.purchaseId);
+      if (!known || known.status === 'draft') await store.savePurchase(draft);
     },
   ),
-  PurchaseItemAdded: changes<PurchaseReadModel, { item: PurchaseItem; totals: PurchaseReadModel['totals'] }>(
-    shelf,
-    { item: 'record', totals: 'record' },
-    (known, { item, totals }) => ({ ...known, items: [...known.items, item], totals }),
-  ),
+  PurchaseItemAdded: changes<PurchaseReadModel, { item: PurchaseItem }>(shelf, { item: 'record' }, withAddedLine),
   PurchaseReceived: changesReceipt(['receivedAt', 'totals'], { receivedAt: 'text' }, { status: 'received' }),
   PurchaseReceivedIncomplete: changesReceipt(
     ['receivedAt', 'incompleteReason', 'totals'],
     { receivedAt: 'text' },
     { status: 'incomplete' },
   ),
-  PurchaseApproved: changesReceipt([], {}, { status: 'approved' }),
+  // Its invoice may have come before the approval was heard of.
+  PurchaseApproved: changes<PurchaseReadModel, object>(shelf, {}, (known) =>
+    known.status === 'incomplete' ? { ...known, status: 'approved' } : null,
+  ),
   PurchaseCompleted: changesReceipt(
     ['supplierId', 'supplierName', 'documentNumber', 'completedAt'],
     { supplierName: 'text', completedAt: 'text' },
@@ -103,12 +110,17 @@ export const purchase: Projection = {
   PurchaseItemCostUpdated: itemCostUpdated,
   PurchaseReceiptQuantityAdjusted: changes<PurchaseReadModel, QuantityCorrected>(
     shelf,
-    { ...amounts, lineIndex: 'number', previousQuantity: 'number', newQuantity: 'number', reason: 'text' },
-    (known, { items, totals, lineIndex, previousQuantity, newQuantity, reason }, { actorId, deviceTs }) => {
+    { items: 'records', lineIndex: 'number', previousQuantity: 'number', newQuantity: 'number', reason: 'text' },
+    (known, corrected, { actorId, deviceTs }) => {
+      const { items, lineIndex, previousQuantity, newQuantity, reason } = corrected;
       const productName = items[lineIndex]?.name ?? '';
       const quantities = { lineIndex, productName, previousQuantity, newQuantity, reason };
       const correction = { ...quantities, correctedBy: actorId, correctedAt: deviceTs };
-      return { ...known, items, totals, corrections: [...(known.corrections ?? []), correction] };
+      return {
+        ...known,
+        ...withChangedLine(known, corrected),
+        corrections: [...(known.corrections ?? []), correction],
+      };
     },
   ),
 };

@@ -111,7 +111,7 @@ function withTheirShares(landedCost: LandedCostReadModel, goods: readonly Receiv
     purchase.items.flatMap(({ productId, baseQuantity }, lineIndex) => {
       const share = shares.get(productId);
       if (!share?.deltaUnitCost) return [];
-      const own = layers.filter((layer) => layer.sourceLineId === sourceLineIdOf(lineIndex));
+      const own = layers.filter((layer) => layer.sourceLineId === sourceLineIdOf(purchase, lineIndex));
       const sold = soldByLayer(own, baseQuantity);
       const after = share.deltaUnitCost;
       const paidDelta = paidLandedDeltaPerUnit(share);

@@ -11,6 +11,7 @@ import type { CoreContext } from '../../types/context';
 import type { ProductReadModel } from '../../types/products';
 import type {
   PurchaseFilter,
+  PurchaseItem,
   PurchaseItemInput,
   PurchaseListRow,
   PurchaseReadModel,
@@ -100,7 +101,7 @@ export async function assertReceivesGoods(
 
 export interface AddPurchaseItem extends CommandBase {
   purchaseId: string;
-  item: PurchaseItemInput;
+  item: PurchaseItemInput & Pick<PurchaseItem, 'lineId'>;
 }
 
 export function addPurchaseItem(core: CoreContext, command: AddPurchaseItem) {

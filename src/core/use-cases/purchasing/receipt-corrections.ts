@@ -42,7 +42,7 @@ export function updateReceivedPurchaseItemCost(core: CoreContext, command: Updat
       'Una línea con lote, serie o vencimiento no se corrige editando el costo: emití una nota de crédito.';
     await assertUntraced(core, command, line, traced);
     const { purchaseId } = receipt;
-    const sourceLineId = sourceLineIdOf(lineIndex);
+    const sourceLineId = sourceLineIdOf(receipt, lineIndex);
     const layers = await core.readModelStore.listInventoryLayersBySource(actor.tenantId, purchaseId, sourceLineId);
     const provisional = layers.filter((layer) => layer.unitCostProvisional);
     if (provisional.length === 0) {
@@ -177,7 +177,7 @@ async function correctStock(
 ): Promise<StockMovementResult[]> {
   const { tenantId, purchaseId } = receipt;
   const line = purchaseLineAt(receipt, lineIndex);
-  const sourceLineId = sourceLineIdOf(lineIndex);
+  const sourceLineId = sourceLineIdOf(receipt, lineIndex);
   const layers = await core.readModelStore.listInventoryLayersBySource(tenantId, purchaseId, sourceLineId);
   if (layers.length === 0) return [];
   const locationId = almacenDeLinea(receipt, line);
@@ -226,7 +226,8 @@ export function addIncompleteReceiptItem(core: CoreContext, command: AddIncomple
     const { purchaseId, status, items } = await ownPurchase(core, command);
     if (status !== 'incomplete') throw new DomainError('Solo una recepción incompleta admite más productos.');
     const product = await receivedProduct(core, command, line);
-    const item = { ...receivedItem(product, line), taxRate: product.defaultTaxRate ?? 0 };
+    const lineId = core.idGenerator.nextId();
+    const item = { ...receivedItem(product, line), taxRate: product.defaultTaxRate ?? 0, lineId };
     const purchase = await addPurchaseItem(core, { actor, terminalId, purchaseId, item });
     const lineIndex = items.length;
     const entry = await enterReceivedLine(core, command, purchase, purchaseLineAt(purchase, lineIndex), lineIndex, {

@@ -8,12 +8,13 @@ import { coverWaitingSales } from '../sales/waiting-sales';
 import { announceStockMovements, recordStockMovement } from '../stock/stock-movements';
 
 /** By this its stock remembers a receipt's line. */
-export const sourceLineIdOf = (lineIndex: number) => String(lineIndex + 1);
+export const sourceLineIdOf = ({ items }: Pick<PurchaseReadModel, 'items'>, lineIndex: number) =>
+  items[lineIndex]?.lineId ?? String(lineIndex + 1);
 
 /** Positions of the lines whose goods have not entered the stock. */
-export function linesWithoutStock({ items }: PurchaseReadModel, layers: readonly InventoryLayerReadModel[]) {
+export function linesWithoutStock(purchase: PurchaseReadModel, layers: readonly InventoryLayerReadModel[]) {
   const entered = new Set(layers.map((layer) => layer.sourceLineId));
-  return [...items.keys()].filter((lineIndex) => !entered.has(sourceLineIdOf(lineIndex)));
+  return [...purchase.items.keys()].filter((lineIndex) => !entered.has(sourceLineIdOf(purchase, lineIndex)));
 }
 
 export type EntryTerms = Pick<StockMovementCommand, 'reason' | 'effectiveAt' | 'unitCostProvisional'>;
@@ -29,15 +30,16 @@ export const enterReceivedLine = (
 ) =>
   recordStockMovement(core, {
     actor,
-    // Another terminal may enter the same line before it hears of this entry: the two are one.
-    movementId: `${purchase.purchaseId}:${sourceLineIdOf(lineIndex)}`,
+    // Another terminal may enter the same line before it hears of this entry: the two are one, unless one of them had
+    // corrected the quantity. Then both stay, everywhere alike, for a person to put right.
+    movementId: `${purchase.purchaseId}:${sourceLineIdOf(purchase, lineIndex)}:${line.baseQuantity}`,
     productId: line.productId,
     locationId: almacenDeLinea(purchase, line),
     type: 'in',
     quantity: line.baseQuantity,
     sourceType: 'purchase',
     sourceId: purchase.purchaseId,
-    sourceLineId: sourceLineIdOf(lineIndex),
+    sourceLineId: sourceLineIdOf(purchase, lineIndex),
     lotCode: line.lotCode,
     expiresAt: line.expiresAt,
     serialNumbers: line.serialNumbers,

@@ -62,7 +62,7 @@ export async function applyRemoteEvents(stores: PullStores, tenantId: string, re
       }
       await follow(event);
       if (!replacesContent(event)) continue;
-      for (const own of ownEvents.listFrom(awaited, event.aggregateId)) await follow(own);
+      for (const own of ownEvents.listFrom(awaited, event.aggregateId)) if (replacesContent(own)) await follow(own);
     }
     await pullCursorStore.setCursor(awaitedCursor(tenantId), awaited);
     await pullCursorStore.setCursor(tenantId, cursor);
@@ -82,4 +82,5 @@ async function firstAwaited({ pullCursorStore, ownEvents }: PullStores, tenantId
 
 /** Payments, movements and the lines of receipts and orders add up: in any order the result is the same. */
 const replacesContent = ({ aggregateType, type }: DomainEvent) =>
-  !type.endsWith('Recorded') && aggregateType !== 'purchase' && aggregateType !== 'purchase_order';
+  type === 'PurchaseDraftSaved' ||
+  (!type.endsWith('Recorded') && aggregateType !== 'purchase' && aggregateType !== 'purchase_order');
