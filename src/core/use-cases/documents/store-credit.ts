@@ -5,17 +5,23 @@ import type { CoreContext } from '../../types/context';
 import type { StoreCreditMovement } from '../../types/customers';
 import { newEvent } from '../frame';
 
-type MovementFields = Omit<StoreCreditMovement, 'tenantId' | 'movementId' | 'terminalId' | 'createdAt' | 'createdBy'>;
+type MovementFields = Omit<
+  StoreCreditMovement,
+  'tenantId' | 'movementId' | 'terminalId' | 'createdAt' | 'createdBy'
+> & {
+  /** Given where another terminal may write the same movement: the two are one. */
+  movementId?: string;
+};
 
 /** The movement and its event, for the command that writes both with its own records. */
 export function buildStoreCreditMovement(
   core: CoreContext,
   { actor, terminalId }: Pick<CommandBase, 'actor' | 'terminalId'>,
-  { customerId, voucherCode, type, amount, saleReturnId, saleId, note }: MovementFields,
+  { movementId, customerId, voucherCode, type, amount, saleReturnId, saleId, note }: MovementFields,
 ) {
   const movement: StoreCreditMovement = {
     tenantId: actor.tenantId,
-    movementId: core.idGenerator.nextId(),
+    movementId: movementId ?? core.idGenerator.nextId(),
     customerId,
     ...(voucherCode && { voucherCode }),
     type,

@@ -71,6 +71,21 @@ async function assertVoidable(core: CoreContext, { tenantId, saleId, items, tran
   }
 }
 
+interface Moved {
+  movementId: string;
+}
+
+/**
+ * The movement that gives back what another one took. A second terminal may void the sale before it hears of this void,
+ * and a sale that was paid again elsewhere may be voided once more: what left once comes back once.
+ */
+const answerTo = ({ movementId }: Moved) => `${movementId}:anulada`;
+
+const unanswered = <Movement extends Moved>(movements: readonly Movement[]) => {
+  const known = new Set(movements.map(({ movementId }) => movementId));
+  return movements.filter((movement) => !known.has(answerTo(movement)));
+};
+
 /** To whoever spent it: the customer, or the holder of the voucher. */
 async function giveBackStoreCredit(core: CoreContext, command: VoidSaleCommand, sale: SaleReadModel) {
   const store = core.readModelStore;
@@ -80,11 +95,11 @@ async function giveBackStoreCredit(core: CoreContext, command: VoidSaleCommand, 
   const spent = await Promise.all(
     [...new Set(owners)].map((ownerId) => store.listStoreCreditMovements(sale.tenantId, ownerId)),
   );
-  const returned = spent
-    .flat()
+  const returned = unanswered(spent.flat())
     .filter(({ saleId, type }) => saleId === sale.saleId && type === 'consumed')
-    .map(({ customerId, voucherCode, amount, saleId }) =>
+    .map(({ movementId, customerId, voucherCode, amount, saleId }) =>
       buildStoreCreditMovement(core, command, {
+        movementId: answerTo({ movementId }),
         customerId,
         voucherCode,
         type: 'issued',
@@ -104,7 +119,7 @@ async function giveBackStoreCredit(core: CoreContext, command: VoidSaleCommand, 
 async function putBackGoods(core: CoreContext, command: VoidSaleCommand, { tenantId, saleId }: SaleReadModel) {
   const movements = await core.readModelStore.listStockMovementsBySource(tenantId, saleId);
   const entries: StockMovementResult[] = [];
-  for (const exit of movements) {
+  for (const exit of unanswered(movements)) {
     if (exit.sourceType === 'sale' && exit.type === 'out') entries.push(await putBack(core, command, exit));
   }
   await announceStockMovements(core, command, entries);
@@ -118,6 +133,7 @@ async function putBack(core: CoreContext, { actor }: VoidSaleCommand, exit: Stoc
   const layer = exit.layerId ? await core.readModelStore.getInventoryLayerById(exit.layerId) : null;
   const entry = await recordStockMovement(core, {
     actor,
+    movementId: answerTo(exit),
     productId: exit.productId,
     locationId: exit.locationId,
     ownership: exit.ownership,

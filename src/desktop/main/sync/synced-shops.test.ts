@@ -9,6 +9,13 @@ import { openCashSession } from '../../../core/use-cases/cash/cash-sessions';
 import { createProduct, deactivateProduct, updateProduct } from '../../../core/use-cases/catalogue/products';
 import { createCustomer, updateCustomer } from '../../../core/use-cases/documents/customers';
 import { recordAdvanceFiscalDocument } from '../../../core/use-cases/documents/fiscal-results';
+import { devolverVenta } from '../../../core/use-cases/documents/returns';
+import { getStoreCreditBalance } from '../../../core/use-cases/documents/store-credit';
+import {
+  addIncompleteReceiptItem,
+  adjustReceiptLineQuantity,
+} from '../../../core/use-cases/purchasing/receipt-corrections';
+import { approveReceipt, recordIncompleteReceipt } from '../../../core/use-cases/purchasing/receipts';
 import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
 import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
@@ -66,6 +73,7 @@ async function exchange(tills: Till[]) {
 }
 
 const NEW_PRODUCT = { baseUnitCode: 'NIU', salePrice: 10 };
+const SERIES = { terminalSeries: '01' };
 
 /** A line that loses every third answer and sometimes gives an old one again. */
 function badLine() {
@@ -239,6 +247,76 @@ it('whatever two tills do to the same sales while apart, they end alike and noth
     { numRuns: 25 },
   );
 }, 60_000);
+
+it('a sale voided at two tills while apart brings back its goods and the credit spent on it once', async () => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first] = tills as [Till, Till];
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const { saleId: returned } = await sell(first, [units(productId, 2)]);
+  const refunds = [{ methodCode: 'store_credit', amount: 20 }];
+  const lines = [{ saleLineIndex: 0, quantity: 2 }];
+  const { storeCreditVoucher = '' } = await devolverVenta(first, {
+    ...first.as('admin'),
+    ...SERIES,
+    saleId: returned,
+    lines,
+    refunds,
+  });
+  const { saleId } = await createSale(first, cart(first, [units(productId, 2)]));
+  const payment = { methodCode: 'store_credit', amount: 20, storeCreditVoucher };
+  await addPaymentToSale(first, cash(first, saleId, 20, { payment }));
+  await exchange(tills);
+  for (const till of tills) await voidSale(till, { ...till.as('supervisor'), saleId, reason: 'Se equivocó' });
+  await exchange(tills);
+  for (const till of tills) {
+    expect(await till.readModelStore.getStockBalance('shop', productId, 'tienda')).toMatchObject({ quantity: 0 });
+    expect(await getStoreCreditBalance(till, 'shop', storeCreditVoucher)).toBe(20);
+  }
+});
+
+it('a sale voided at one till and paid again at another gives back what left once more, and no more', async () => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const { saleId } = await createSale(first, cart(first, [units(productId, 2)], { hold: true }));
+  await exchange(tills);
+  await addPaymentToSale(first, cash(first, saleId, 20));
+  await voidSale(first, { ...first.as('supervisor'), saleId, reason: 'Se equivocó' });
+  await addPaymentToSale(second, cash(second, saleId, 20));
+  await exchange(tills);
+  expect(await first.readModelStore.getSaleById(saleId)).toMatchObject({ status: 'paid' });
+  await voidSale(first, { ...first.as('supervisor'), saleId, reason: 'Ya no lo quiere' });
+  await exchange(tills);
+  for (const till of tills) {
+    expect(await till.readModelStore.getStockBalance('shop', productId, 'tienda')).toMatchObject({ quantity: 0 });
+  }
+});
+
+it('two people who add a forgotten product to one delivery while apart both find it, and its goods once', async () => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const leche = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Leche' });
+  const receiver = { ...first.as('supervisor'), ...SERIES, locationId: 'tienda' };
+  const line = { productId, quantity: 5, unitCost: 2 };
+  const { purchaseId } = await recordIncompleteReceipt(first, { ...receiver, supplierName: 'Lima', lines: [line] });
+  await exchange(tills);
+  const more = { quantity: 3, unitCost: 2 };
+  await addIncompleteReceiptItem(first, { ...first.as('supervisor'), purchaseId, line: { ...more, productId } });
+  const other = { ...second.as('supervisor'), purchaseId };
+  await addIncompleteReceiptItem(second, { ...other, line: { ...more, productId: leche.productId } });
+  await adjustReceiptLineQuantity(second, { ...other, lineIndex: 0, newQuantity: 4, reason: 'Conteo' });
+  await exchange(tills);
+  await approveReceipt(first, { ...first.as('supervisor'), purchaseId });
+  await exchange(tills);
+  for (const till of tills) {
+    const { items = [], totals } = (await till.readModelStore.getPurchaseById(purchaseId)) ?? {};
+    expect(items.map(({ quantity }) => quantity)).toEqual([4, 3, 3]);
+    expect(totals).toMatchObject({ subtotal: 20 });
+    expect(await till.readModelStore.getStockBalance('shop', productId, 'tienda')).toMatchObject({ quantity: 7 });
+    expect(await till.readModelStore.getStockBalance('shop', leche.productId, 'tienda')).toMatchObject({ quantity: 3 });
+  }
+});
 
 it('a sale paid and voided at one till stays void beside an advance that another took meanwhile', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
