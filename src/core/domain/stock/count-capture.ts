@@ -1,5 +1,12 @@
-import type { AdjustmentItem, AdjustmentReadModel, CountEvents, CountLine } from '../../types/adjustments';
+import type {
+  AdjustmentItem,
+  AdjustmentReadModel,
+  AdjustmentStatus,
+  CountEvents,
+  CountLine,
+} from '../../types/adjustments';
 import { oldestFirst } from '../text';
+import { isCountReason } from './adjustments';
 
 /** Codes that nobody has given to a product or discarded yet. */
 export const pendingUnidentified = ({ unidentified = [] }: Pick<AdjustmentReadModel, 'unidentified'>) =>
@@ -97,3 +104,28 @@ export const afterCountEvent = <Type extends keyof CountEvents>(
   type: Type,
   payload: CountEvents[Type],
 ): AdjustmentReadModel => ({ ...document, ...CHANGES[type](document, payload) });
+
+/** How far a document has come. What has moved stock weighs more than a refusal made elsewhere meanwhile. */
+const PROGRESS: Readonly<Record<AdjustmentStatus, number>> = {
+  draft: 0,
+  in_review: 1,
+  recount_requested: 2,
+  rejected: 2,
+  registered: 3,
+};
+
+/**
+ * A document that another terminal saved, on top of what this one knows of it. The sender may not have heard yet that a
+ * take posted some lines, or what somebody found behind a code: a count's lines follow their own events.
+ */
+export function afterSaving(known: AdjustmentReadModel, saved: AdjustmentReadModel): AdjustmentReadModel {
+  if (PROGRESS[saved.status] < PROGRESS[known.status]) return known;
+  const postsItself = saved.status === 'registered' && !saved.takeId;
+  if (postsItself || !isCountReason(saved.reason)) return saved;
+  const items = known.items.flatMap((item) => {
+    const told = saved.items.find(({ productId }) => productId === item.productId);
+    if (!told) return item.countLines?.length ? [item] : [];
+    return [{ ...told, countLines: item.countLines, unitCost: told.unitCost ?? item.unitCost }];
+  });
+  return { ...saved, items, unidentified: known.unidentified };
+}

@@ -1,4 +1,4 @@
-import { afterCountEvent } from '../../domain/stock/count-capture';
+import { afterCountEvent, afterSaving } from '../../domain/stock/count-capture';
 import type { AdjustmentReadModel, CountEvents } from '../../types/adjustments';
 import { observeNumber } from './numbers';
 import { changes, type Expected, type Projection, type Shelf, savesWhole } from './projection';
@@ -28,7 +28,8 @@ export const adjustment: Projection = {
     },
     async (store, document) => {
       await observeNumber(store, document.tenantId, 'adjustment', document.documentNumber);
-      await store.saveAdjustment(document);
+      const known = await store.getAdjustmentById(document.adjustmentId);
+      await store.saveAdjustment(known ? afterSaving(known, document) : document);
     },
   ),
   AdjustmentCountLinesAdded: counted('AdjustmentCountLinesAdded', { items: 'records' }),

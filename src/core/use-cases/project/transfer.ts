@@ -2,26 +2,31 @@ import type { TransferReadModel } from '../../types/transfers';
 import { observeNumber } from './numbers';
 import { type Projection, savesWhole } from './projection';
 
-const saved = savesWhole<TransferReadModel>(
-  'transfer',
-  {
-    transferId: 'text',
-    sourceLocationId: 'text',
-    destinationLocationId: 'text',
-    status: 'text',
-    lines: 'records',
-    createdAt: 'text',
-  },
-  async (store, transfer) => {
-    await observeNumber(store, transfer.tenantId, 'transfer', transfer.internalNumber);
-    await store.saveTransfer(transfer);
-  },
-);
+/** Whoever notes the guide's number may not have heard yet that the goods arrived, and the other way round. */
+const savesTransfer = (merge: (known: TransferReadModel, told: TransferReadModel) => TransferReadModel) =>
+  savesWhole<TransferReadModel>(
+    'transfer',
+    {
+      transferId: 'text',
+      sourceLocationId: 'text',
+      destinationLocationId: 'text',
+      status: 'text',
+      lines: 'records',
+      createdAt: 'text',
+    },
+    async (store, transfer) => {
+      await observeNumber(store, transfer.tenantId, 'transfer', transfer.internalNumber);
+      const known = await store.getTransferById(transfer.transferId);
+      await store.saveTransfer(known ? merge(known, transfer) : transfer);
+    },
+  );
+
+const saved = savesTransfer(({ dispatchGuide }, told) => ({ ...told, ...(dispatchGuide && { dispatchGuide }) }));
 
 export const transfer: Projection = {
   TransferCompleted: saved,
   TransferShipped: saved,
   TransferReceived: saved,
   TransferCancelled: saved,
-  DispatchGuideIssued: saved,
+  DispatchGuideIssued: savesTransfer((known, { dispatchGuide }) => ({ ...known, dispatchGuide })),
 };

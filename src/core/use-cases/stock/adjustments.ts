@@ -9,6 +9,7 @@ import type {
   AdjustmentItem,
   AdjustmentReadModel,
   AdjustmentSaved,
+  CountEvents,
   CreateAdjustment,
   RecountRequested,
   RejectAdjustment,
@@ -187,9 +188,27 @@ export function submitAdjustment(core: CoreContext, command: SubmitAdjustment) {
       throw new DomainError('Solo un borrador (conteo en curso o reconteo) se puede enviar a revisión.');
     }
     const items = await submittedItems(core, command, document);
+    if (command.items && isCountReason(document.reason)) await tellNewLines(core, command, document, items);
     const status: Decision = document.takeId ? { status: 'in_review' } : handedIn(actor, core.clock.nowISO());
     return saveAdjustment(core, command, { ...document, items, ...status });
   });
+}
+
+/** Other terminals take a count's lines from the events that tell of lines, not from its document. */
+function tellNewLines(
+  core: CoreContext,
+  command: CommandBase,
+  { adjustmentId, items: held }: AdjustmentReadModel,
+  items: AdjustmentItem[],
+) {
+  const lineIds = held.flatMap(({ countLines = [] }) => countLines.map(({ lineId }) => lineId));
+  const eventOf = <Type extends keyof CountEvents>(type: Type, payload: CountEvents[Type]) =>
+    newEvent(core, command, { aggregateId: adjustmentId, aggregateType: 'adjustment', type, payload });
+  const events = [
+    eventOf('AdjustmentCountLineRemoved', { adjustmentId, lineIds }),
+    eventOf('AdjustmentCountLinesAdded', { adjustmentId, items }),
+  ];
+  return record(core, events, async () => {});
 }
 
 async function submittedItems(core: CoreContext, command: SubmitAdjustment, document: AdjustmentReadModel) {
