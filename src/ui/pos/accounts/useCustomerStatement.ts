@@ -23,7 +23,8 @@ export function useCustomerStatement(customerId: string) {
       statement.value = read;
       storeCredit.value = movements;
     },
-    { areas: ['customer', 'sale', 'sale_return', 'tenant'] },
+    // A day later a debt is overdue that wasn't.
+    { areas: ['customer', 'sale', 'sale_return', 'tenant'], everyShow: true },
   );
 
   return proxyRefs({

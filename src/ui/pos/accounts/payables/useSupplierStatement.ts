@@ -14,7 +14,8 @@ export function useSupplierStatement(supplierId: string) {
     async () => {
       statement.value = supplierId ? await pos.getSupplierStatement(supplierId) : null;
     },
-    { areas: ['supplier', 'supplier_invoice', 'supplier_return'] },
+    // A day later an invoice is overdue that wasn't.
+    { areas: ['supplier', 'supplier_invoice', 'supplier_return'], everyShow: true },
   );
   const notes = computed(() => (statement.value ? notasConEstadoDe(statement.value, grouped) : []));
   return { statement, notes, loading, error };
