@@ -10,6 +10,7 @@ it.each([
   ['where no IGV comes back', { igvCredit: false }, { cost: 5.9, profit: 4.1, igvBack: 0 }],
   ['that cost nothing', { paid: 0 }, { cost: 0, margin: undefined }],
   ['by the dozen', { price: 100, factor: 12 }, { net: 84.75, igv: 15.25, cost: 60, profit: 24.75, margin: 41 }],
+  ['by the gram', { price: 0.01, paid: 0.005 }, { cost: 0.0042, margin: 100 }],
 ])('splits the price of goods %s', (_, changes, expected) => {
   expect(splitPrice({ ...SOLD, ...changes })).toMatchObject(expected);
 });

@@ -24,9 +24,12 @@ export function splitPrice({ price, includesIgv, taxAffectation, paid, igvCredit
   const cost = factor === 1 ? unitCost : roundMoney(unitCost * factor);
   const profit = roundMoney(net - cost);
   const igvBack = roundMoney(paid - unitCost);
+  // From figures that aren't rounded: of what is sold by the gram, a cent is most of the price.
+  const exactCost = (igvCredit ? paid / (1 + rate) : paid) * factor;
+  const exactNet = includesIgv ? price / (1 + rate) : price;
   return {
     ...{ gross, net, igv, cost, profit, igvBack },
-    margin: cost > 0 ? Math.round((profit / cost) * 100) : undefined,
+    margin: cost > 0 ? Math.round((exactNet / exactCost - 1) * 100) : undefined,
     /** Of this sale's IGV, what is left to pay. */
     igvDue: roundMoney(igv - igvBack),
   };
