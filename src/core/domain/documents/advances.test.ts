@@ -10,6 +10,8 @@ it('takes what was invoiced before off the final receipt', () => {
     igv: 9,
     aPagar: 59,
   });
+  const exempt = { subtotal: 100, taxTotal: 0, total: 100 };
+  expect(deducirAnticipos(exempt, [{ importe: 59 }])).toMatchObject({ subtotal: 41, igv: 0, aPagar: 41 });
   expect(deducirAnticipos(totals, [])).toBeNull();
   expect(descripcionAnticipo('B001-00000007')).toBe('Anticipo B001-00000007****Pago Anticipado***');
 });

@@ -1,5 +1,6 @@
 import type { SaleAdvance, SalePayment, SaleTotals } from '../../types/sales';
 import { roundMoney, roundTo } from '../rounding';
+import { IGV_STANDARD_RATE } from '../tax';
 
 /** What a final receipt takes off for money that earlier documents already invoiced. */
 export interface AdvanceDeduction {
@@ -11,10 +12,13 @@ export interface AdvanceDeduction {
   aPagar: number;
 }
 
+/** What is paid ahead for exempt goods has no IGV either. */
+export const igvRateOfAdvances = ({ taxTotal }: Pick<SaleTotals, 'taxTotal'>) => (taxTotal > 0 ? IGV_STANDARD_RATE : 0);
+
 export function deducirAnticipos(
   { subtotal, taxTotal, total }: SaleTotals,
   advances: readonly { importe: number }[],
-  igvPercentage = 18,
+  igvPercentage = 100 * igvRateOfAdvances({ taxTotal }),
 ): AdvanceDeduction | null {
   const importeAnticipos = roundMoney(advances.reduce((sum, { importe }) => sum + importe, 0));
   if (importeAnticipos <= 0) return null;

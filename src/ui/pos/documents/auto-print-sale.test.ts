@@ -132,11 +132,14 @@ test('an advance is one line for SUNAT; the goods and the balance stand below', 
     layawayDays: 15,
     advances: [{ documentNumber: 'AD-01-000002', amount: 10, at: '2026-03-01T15:00:00.000Z', fiscal: factura('9') }],
     items: [{ name: 'Arroz', quantity: 1, unitPrice: 118, lineTotal: 118, unitCode: 'unit' }],
-    totals: { total: 118 },
+    totals: { total: 118, taxTotal: 18 },
     payments: [{ amount: 50 }, { amount: 10 }],
   };
   await autoPrintAdvanceTicket(pos, sale, true);
   expect(printed[0]).toContain('Anticipo AD-01-000002****Pago Anticipado***');
   expect(printed[0]).toContain('TOTAL | S/ 10.00 | Subtotal | S/ 8.47 | IGV | S/ 1.53');
   expect(printed[0]).toContain('Separado hasta | 16/03/2026 | SALDO | S/ 58.00');
+
+  await autoPrintAdvanceTicket(pos, { ...sale, totals: { total: 118, taxTotal: 0 } }, true);
+  expect(printed[1]).toContain('TOTAL | S/ 10.00 | Subtotal | S/ 10.00 | IGV | S/ 0.00');
 });

@@ -1,4 +1,4 @@
-import { descripcionAnticipo } from '../../../core/domain/documents/advances';
+import { descripcionAnticipo, igvRateOfAdvances } from '../../../core/domain/documents/advances';
 import { roundMoney } from '../../../core/domain/rounding';
 import { layawayDueDate } from '../../../core/domain/sales/commitments';
 import { splitLineTax } from '../../../core/domain/tax';
@@ -21,7 +21,6 @@ import { awaitsFiscalNumber } from './receipt/receipt-rules';
 
 type Pos = ReturnType<typeof usePos>;
 
-const IGV = 0.18;
 /** A biller's number arrives within seconds, or the internet is down: the customer doesn't wait longer for a ticket. */
 const NUMBER_TRIES = 10;
 const NUMBER_PAUSE_MS = 1000;
@@ -57,7 +56,7 @@ async function numberedSale(pos: Pos, saleId: string) {
 export interface LaidAwaySale extends Pick<SaleReadModel, 'saleId' | 'layawayDays' | 'customerSnapshot'> {
   advances?: (Pick<SaleAdvance, 'documentNumber' | 'amount' | 'at'> & { fiscal?: ReceiptAdvance['fiscal'] })[];
   items: Pick<SaleLine, 'name' | 'quantity' | 'unitPrice' | 'lineTotal' | 'unitCode'>[];
-  totals: { total: number };
+  totals: Pick<SaleReadModel['totals'], 'total' | 'taxTotal'>;
   payments: { amount: number }[];
 }
 
@@ -80,7 +79,7 @@ async function advancePaper(
   const { customerSnapshot: customer } = sale;
   const head = await letterhead(pos, { logo: 'ticket' });
   // SUNAT wants one line: what will be handed over, and when, isn't settled yet.
-  const { lineSubtotal, lineTax } = splitLineTax(1, amount, IGV, true);
+  const { lineSubtotal, lineTax } = splitLineTax(1, amount, igvRateOfAdvances(sale.totals), true);
   const codes =
     fiscal &&
     (await fiscalCodes(pos, { ...fiscal, igv: lineTax, total: amount, fechaISO: at, docCliente: customer?.docNumber }));
