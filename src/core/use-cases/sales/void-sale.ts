@@ -7,7 +7,7 @@ import { effectiveLayerCost, paidLayerUnitCost } from '../../domain/stock/layer-
 import { folioDeTraslado, isUnderWay } from '../../domain/stock/transfers';
 import type { CoreContext } from '../../types/context';
 import type { VoidSaleCommand } from '../../types/sale-commands';
-import type { SaleReadModel } from '../../types/sales';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { StockMovementReadModel, StockMovementResult } from '../../types/stock';
 import { moveUsedPromotionUnits } from '../catalogue/promotions';
 import { buildStoreCreditMovement } from '../documents/store-credit';
@@ -48,8 +48,18 @@ export function voidSale(core: CoreContext, command: VoidSaleCommand): Promise<S
   });
 }
 
-async function assertVoidable(core: CoreContext, { tenantId, saleId, items, transferIds = [] }: SaleReadModel) {
+async function assertVoidable(core: CoreContext, { tenantId, saleId, status, items, transferIds = [] }: SaleReadModel) {
   const store = core.readModelStore;
+  // Another terminal tells of a payment before it tells of the goods, and the line may break in between: what this
+  // terminal hasn't heard of it couldn't put back.
+  const movements = await store.listStockMovementsBySource(tenantId, saleId);
+  const heardOf = new Set(movements.map(({ sourceLineId = '' }) => sourceLineId.split('@')[0]));
+  const hasLeft = ({ lineCost }: SaleLine) => status === 'paid' && lineCost !== undefined;
+  if (items.some((line, index) => hasLeft(line) && !heardOf.has(String(index + 1)))) {
+    throw new DomainError(
+      'Esta caja todavía no recibe todos los datos de esa venta. Espera a que termine de sincronizar y vuelve a intentar.',
+    );
+  }
   if (items.some((line) => (line.provisionalReconciledQuantity ?? 0) > 0)) {
     throw new DomainError(
       'Esta venta en negativo ya se reconcilió con una compra que llegó: en vez de anularla, emití una nota de crédito o ajusta el inventario.',

@@ -274,6 +274,32 @@ it('a sale voided at two tills while apart brings back its goods and the credit 
   }
 });
 
+it('a sale whose goods are still to be heard of is voided only once they are', async () => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  await exchange(tills);
+  const { saleId } = await sell(first, [units(productId, 2), units(productId, 3)]);
+  await first.push.runOnce();
+  const discard = () => voidSale(second, { ...second.as('supervisor'), saleId, reason: 'Se equivocó' });
+
+  // The line breaks between the payment and the goods, then between the goods of its two lines.
+  const all = backend.events;
+  const firstExit = all.findIndex((event) => (event as { type: string }).type === 'StockMovementRecorded');
+  for (const heard of [firstExit, firstExit + 1]) {
+    backend.events = all.slice(0, heard);
+    await second.pull.runOnce();
+    await expect(discard()).rejects.toThrow('todavía no recibe todos los datos');
+  }
+  backend.events = all;
+  await second.pull.runOnce();
+  await discard();
+  await exchange(tills);
+  for (const till of tills) {
+    expect(await till.readModelStore.getStockBalance('shop', productId, 'tienda')).toMatchObject({ quantity: 0 });
+  }
+});
+
 it('a sale voided at one till and paid again at another gives back what left once more, and no more', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
