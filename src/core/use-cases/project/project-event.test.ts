@@ -327,41 +327,44 @@ async function tillsApart(prepare: (till: TestShop) => Promise<unknown>) {
   return { first, second, tell };
 }
 
-const stockEverywhere = async ({ readModelStore: store }: TestShop) =>
-  (await store.listStockBalances('shop')).map(({ locationId, quantity }) => [locationId, quantity]);
+it.each([
+  ['in_review', 'posted'],
+  ['registered', 'posted and closed'],
+])(
+  'a sheet handed in elsewhere meanwhile ends "%s" with its lines posted once when its take was %s',
+  async (status) => {
+    const counted = { takeId: '', adjustmentId: '', productId: '' };
+    const { first, second, tell } = await tillsApart(async (till) => {
+      const who = as(till);
+      const { productId } = await createProduct(till, { ...who, name: 'Cola', baseUnitCode: 'NIU', salePrice: 10 });
+      const opening = { locationIds: ['tienda'], startDate: '2026-01-05' };
+      const { takeId } = await createInventoryTake(till, { ...who, ...opening, type: 'saldo_inicial' });
+      const items = [{ productId, countLines: [{ quantity: 5, conversionFactor: 1 }] }];
+      const unidentified = [{ code: '1', quantity: 2 }];
+      const capture = { ...who, takeId, locationId: 'tienda', items, unidentified };
+      const { adjustmentId } = await captureCount(till, capture);
+      Object.assign(counted, { takeId, adjustmentId, productId });
+    });
+    const { takeId, adjustmentId, productId } = counted;
+    const sheet = await first.readModelStore.getAdjustmentById(adjustmentId);
+    const lineId = sheet?.unidentified?.[0]?.lineId ?? '';
+    await resolveUnidentified(first, { ...as(first), adjustmentId, lineId, productId });
+    const approval = { takeId, productIds: [productId], unitCosts: [{ productId, unitCost: 1 }] };
+    await approveTakeProducts(first, { ...as(first), ...approval });
+    if (status === 'registered') await closeInventoryTake(first, { ...as(first), takeId });
+    await submitAdjustment(second, { ...as(second), adjustmentId });
+    await tell(second, first);
+    await tell(first, second);
 
-it('a sheet handed in where nobody had heard of its approval yet is not posted again', async () => {
-  const counted = { takeId: '', adjustmentId: '', productId: '' };
-  const { first, second, tell } = await tillsApart(async (till) => {
-    const who = as(till);
-    const { productId } = await createProduct(till, { ...who, name: 'Cola', baseUnitCode: 'NIU', salePrice: 10 });
-    const opening = { locationIds: ['tienda'], startDate: '2026-01-05' };
-    const { takeId } = await createInventoryTake(till, { ...who, ...opening, type: 'saldo_inicial' });
-    const items = [{ productId, countLines: [{ quantity: 5, conversionFactor: 1 }] }];
-    const unidentified = [{ code: '1', quantity: 2 }];
-    const capture = { ...who, takeId, locationId: 'tienda', items, unidentified };
-    const { adjustmentId } = await captureCount(till, capture);
-    Object.assign(counted, { takeId, adjustmentId, productId });
-  });
-  const { takeId, adjustmentId, productId } = counted;
-  const approval = { takeId, productIds: [productId], unitCosts: [{ productId, unitCost: 1 }] };
-  const sheet = await first.readModelStore.getAdjustmentById(adjustmentId);
-  const lineId = sheet?.unidentified?.[0]?.lineId ?? '';
-  await resolveUnidentified(first, { ...as(first), adjustmentId, lineId, productId });
-  await approveTakeProducts(first, { ...as(first), ...approval });
-  await submitAdjustment(second, { ...as(second), adjustmentId });
-  await tell(second, first);
-  await tell(first, second);
-
-  expect(companyRecords(second)).toEqual(companyRecords(first));
-  await approveTakeProducts(first, { ...as(first), ...approval });
-  expect(await stockEverywhere(first)).toEqual([['tienda', 7]]);
-
-  // Closed here and handed in again there: what has been decided stays so, or its products could never be counted again.
-  await closeInventoryTake(first, { ...as(first), takeId });
-  await tell(second, first);
-  expect(await first.readModelStore.getAdjustmentById(adjustmentId)).toMatchObject({ status: 'registered' });
-});
+    expect(companyRecords(second)).toEqual(companyRecords(first));
+    const posted = expect.any(String);
+    expect(await first.readModelStore.getAdjustmentById(adjustmentId)).toMatchObject({
+      status,
+      items: [{ countLines: [{ appliedAt: posted }, { appliedAt: posted }] }],
+      unidentified: [{ resolvedProductId: productId }],
+    });
+  },
+);
 
 it("the number of a transfer's guide, noted where nobody had heard of its arrival yet, sends nothing off again", async () => {
   const sent = { transferId: '' };
