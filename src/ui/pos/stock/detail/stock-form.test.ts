@@ -164,6 +164,12 @@ it('sends goods back to the supplier of their purchase, and goes on with the nex
   ]);
   expect([form.mode, form.fields.exitType, form.fields.quantity]).toEqual(['exit', 'proveedor', '']);
   expect(form.done).toBe('Devolución al proveedor registrada — DP-1');
+
+  // What goes to somebody else didn't come with that purchase.
+  Object.assign(form.fields, { quantity: 1, reason: 'no enciende', supplierId: 's2' });
+  await form.post();
+  expect(sent[1]).toMatchObject({ supplierId: 's2' });
+  expect(sent[1]).not.toHaveProperty('purchaseId');
 });
 
 it('names no purchase for goods that were never bought', async () => {

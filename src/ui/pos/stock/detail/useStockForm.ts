@@ -51,7 +51,12 @@ export function useStockForm(productId: string, stock: StockDetail) {
   const done = ref('');
   const suppliers = shallowRef<readonly SupplierReadModel[]>([]);
   /** The purchase that the goods going back came with, as far as it can be told. */
-  const origin = shallowRef<UnitOrigin>();
+  const traced = shallowRef<UnitOrigin>();
+  /** Another supplier knows nothing of it. */
+  const origin = computed(() => {
+    const { supplierId } = traced.value ?? {};
+    return !supplierId || supplierId === fields.supplierId ? traced.value : undefined;
+  });
 
   const product = computed(() => stock.known?.product);
   const serials = computed(() => (stock.isSerial ? serialsIn(fields.serials) : []));
@@ -70,7 +75,7 @@ export function useStockForm(productId: string, stock: StockDetail) {
     Object.assign(fields, emptyFields(), { locationId: '' });
     error.value = '';
     done.value = '';
-    origin.value = undefined;
+    traced.value = undefined;
     mode.value = asked;
     if (asked === 'entry') {
       const own = await pos.getTerminalLocationId().catch(() => '');
@@ -86,15 +91,15 @@ export function useStockForm(productId: string, stock: StockDetail) {
 
   /** The serial tells the purchase, and with it the supplier; without one it is the product's latest. */
   watch([toSupplier, () => serials.value[0]], async ([returning, serialNumber], [wasReturning]) => {
-    const before = wasReturning ? origin.value : undefined;
-    origin.value = undefined;
+    const before = wasReturning ? traced.value : undefined;
+    traced.value = undefined;
     if (!returning) return;
     const found = await pos.traceOrigin(productId, serialNumber ? { serialNumber } : undefined).catch(() => null);
     if (!toSupplier.value || serials.value[0] !== serialNumber) return;
     // Goods that were never bought have an entry, but no purchase.
-    origin.value = found?.purchaseId ? found : undefined;
+    traced.value = found?.purchaseId ? found : undefined;
     const isOurs = !fields.supplierId || fields.supplierId === before?.supplierId;
-    if (isOurs) fields.supplierId = origin.value?.supplierId ?? fields.supplierId;
+    if (isOurs) fields.supplierId = traced.value?.supplierId ?? fields.supplierId;
   });
 
   /** The quantity before a scanner typed into its field. */
