@@ -380,7 +380,14 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       },
       { name: 'caja-abiertas', act: (page) => openPane(page, /^Abiertas/) },
       { name: 'caja-cierres', act: (page) => openPane(page, 'Cierres') },
-      { name: 'caja-dia', act: (page) => openPane(page, 'Ventas del día') },
+      {
+        name: 'caja-dia',
+        async act(page) {
+          await openPane(page, 'Ventas del día');
+          await page.getByRole('button', { name: 'Período' }).click();
+          await page.getByRole('option', { name: 'Este mes' }).click();
+        },
+      },
       { name: 'caja-reporte-x', act: (page) => press(page, 'Reporte X') },
       { name: 'caja-cerrar', act: (page) => press(page, 'Cerrar caja') },
     ],
