@@ -92,10 +92,11 @@ async function sellInAnotherTab(bags: number) {
 test('a cashier works a whole shift and counts it blind; her supervisor sees and prints the result', async () => {
   await signIn(page, ANA);
   await openCash();
-  // A touched amount is replaced by the next one. A comma stands before the cents, and a barcode opens no till.
+  // A touched amount is replaced by the next one. A comma stands before cents or thousands, and a barcode opens no till.
   const opening = page.locator('.caja__open input').first();
   for (const [typed, amount] of [
     ['99,50', '99.50'],
+    ['1,250.50', '1250.50'],
     ['7750100050012\n', '7750100050012'],
     ['100', '100'],
   ] as const) {

@@ -6,6 +6,7 @@ import App from './shell/App.vue';
 import { keepTabKeyInDialogs } from './shell/dialog-tab-key';
 import { installErrorOverlay, showAppError } from './shell/error-overlay';
 import { instalarNumerosSinSaltos } from './shell/numeros-sin-saltos';
+import { readTypedCommas } from './shell/typed-comma';
 import { applyStoredTheme } from './shell/useTheme';
 import { useCoreStore } from './stores/core-store';
 import { registerPosStore } from './stores/pos-store';
@@ -30,6 +31,7 @@ try {
   };
   app.use(createPinia());
   instalarNumerosSinSaltos();
+  readTypedCommas();
   keepTabKeyInDialogs();
   watchScans();
   app.mount('#app');

@@ -10,12 +10,6 @@ export function instalarNumerosSinSaltos() {
     },
     true,
   );
-  // The browser takes a comma for that of thousands: who types 12,50 would enter 1250.
-  document.addEventListener('beforeinput', (event) => {
-    if (event.data !== ',' || !isNumberField(event.target)) return;
-    event.preventDefault();
-    document.execCommand('insertText', false, '.');
-  });
   document.addEventListener(
     'wheel',
     () => {
