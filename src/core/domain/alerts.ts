@@ -12,7 +12,7 @@ import {
   orderedLinesFor,
 } from './purchasing/invoice-match';
 import { reorderUrgency } from './restock/reorder-urgency';
-import { roundMoney } from './rounding';
+import { roundMoney, roundQuantity } from './rounding';
 
 /** What the alerts are read from; a product or place without a name shows its id. */
 export interface NotificationInputs {
@@ -110,14 +110,27 @@ function storeRestockAlerts({ storeRestock = [] }: NotificationInputs, now: stri
   );
 }
 
+type ExpiringLot = NotificationInputs['expiring'][number];
+
+/** What arrived in parts, or came back from customers, is still one lot on its shelf. */
+function lotsOnShelves(expiring: readonly ExpiringLot[]) {
+  const lots = new Map<string, ExpiringLot>();
+  for (const lot of expiring) {
+    if (!(lot.remainingQuantity > 0)) continue;
+    const id = ['expiry', lot.productId, lot.lotCode, lot.expiresAt, lot.locationId].join(':');
+    const before = lots.get(id)?.remainingQuantity ?? 0;
+    lots.set(id, { ...(lots.get(id) ?? lot), remainingQuantity: roundQuantity(before + lot.remainingQuantity) });
+  }
+  return [...lots];
+}
+
 function expiryAlerts({ expiring, locationNameById }: NotificationInputs, now: string) {
-  return expiring
-    .filter(({ remainingQuantity }) => remainingQuantity > 0)
-    .map(({ productId, name, locationId, lotCode, expiresAt, remainingQuantity }): AlertNotification => {
+  return lotsOnShelves(expiring).map(
+    ([id, { productId, name, locationId, expiresAt, remainingQuantity }]): AlertNotification => {
       const expired = expiresAt <= now;
       const place = locationNameById.get(locationId) ?? locationId;
       return {
-        id: `expiry:${productId}:${lotCode || expiresAt}`,
+        id,
         kind: 'alert',
         category: 'expiry',
         severity: expired ? 'danger' : 'warn',
@@ -126,7 +139,8 @@ function expiryAlerts({ expiring, locationNameById }: NotificationInputs, now: s
         timestamp: expiresAt,
         target: { kind: 'inventario', id: productId },
       };
-    });
+    },
+  );
 }
 
 /** Invoices that don't match what was received, until an administrator accepts the difference. */

@@ -12,7 +12,9 @@ it('tells each worker what needs doing, the most urgent first', async () => {
   await openTestTill(shop);
   await stockProduct(shop, 'arroz', 3);
   await stockProduct(shop, 'yogur', 0, { esPerecedero: true });
+  // One lot that came in two parts is one thing to look after.
   await enterStock(shop, 'yogur', 2, { expiresAt: '2020-01-01' });
+  await enterStock(shop, 'yogur', 3, { expiresAt: '2020-01-01' });
   await setReorderRule(shop, {
     ...shop.as('supervisor'),
     productId: 'arroz',
