@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { igvCreditActiveFor, needsCustomerDoc, splitLineTax, storedCostFromGross } from './tax';
+import { costBesidePrice, igvCreditActiveFor, needsCustomerDoc, splitLineTax, storedCostFromGross } from './tax';
 
 describe('the IGV of a line', () => {
   it.each([
@@ -31,4 +31,6 @@ it('costs goods with IGV only where the IGV never comes back', () => {
     [undefined, 'general', 'rer', 'rus', 'exonerado'].map((regime) => igvCreditActiveFor(regime as never)),
   ).toEqual([true, true, true, false, false]);
   expect(storedCostFromGross(11.8, 0.18, true)).toBeCloseTo(10, 10);
+  const beside = (terms: Parameters<typeof costBesidePrice>[2]) => costBesidePrice(10, 0.18, terms);
+  expect([beside({}), beside({ salePricesIncludeIgv: false }), beside({ taxRegime: 'rus' })]).toEqual([11.8, 10, 10]);
 });

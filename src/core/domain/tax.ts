@@ -51,6 +51,13 @@ export const igvCreditActiveFor = (regime?: TaxRegime) => !regime || regime === 
 export const displayCostGross = (cost: number, rate: number, include: boolean) =>
   roundMoney(include ? cost * (1 + rate) : cost);
 
+/** A stored cost as it compares with the sale price of the same unit: both with the IGV, or both without. */
+export const costBesidePrice = (
+  cost: number,
+  rate: number,
+  { taxRegime, salePricesIncludeIgv = true }: { taxRegime?: TaxRegime; salePricesIncludeIgv?: boolean },
+) => displayCostGross(cost, rate, igvCreditActiveFor(taxRegime) && salePricesIncludeIgv);
+
 /** Not rounded: costs keep more decimals than money. */
 export const storedCostFromGross = (grossCost: number, rate: number, included: boolean) =>
   included ? grossCost / (1 + rate) : grossCost;

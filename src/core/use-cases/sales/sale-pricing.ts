@@ -7,7 +7,7 @@ import { priceCart } from '../../domain/sales/cart-pricing';
 import { priceCatalogue } from '../../domain/sales/line-price';
 import { type QuotedPrices, withQuotedPrices } from '../../domain/sales/quoted-prices';
 import { buildSaleFromItems } from '../../domain/sales/sale-model';
-import { displayCostGross, igvCreditActiveFor } from '../../domain/tax';
+import { costBesidePrice } from '../../domain/tax';
 import type { Actor } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
 import type { CustomerReadModel } from '../../types/customers';
@@ -204,6 +204,5 @@ async function productsOf(core: CoreContext, tenantId: string, items: readonly S
 /** The cost of one line unit in the terms of its price, or nothing when the product has none. */
 function unitCostOf({ standardCost }: ProductReadModel, line: SaleLineInput, config: TenantConfig) {
   if (!(standardCost > 0)) return undefined;
-  const costLacksIgv = igvCreditActiveFor(config.taxRegime) && (config.salePricesIncludeIgv ?? true);
-  return displayCostGross(standardCost * (line.conversionFactor ?? 1), line.taxRate, costLacksIgv);
+  return costBesidePrice(standardCost * (line.conversionFactor ?? 1), line.taxRate, config);
 }
