@@ -115,6 +115,22 @@ it('moves the whole amount along to the method that the cashier goes to', async 
   expect(requests).toEqual([{ methodCode: 'card', amount: 80, reference: '123' }]);
 });
 
+it('lets an amount that was only moved along give way to a typed one', async () => {
+  const { tenders, type } = open();
+  // On the way to the credit, the arrow keys pass by the other methods.
+  tenders.moveHere(method('card'));
+  tenders.moveHere(method('credit'));
+  await type('credit', '30');
+  expect(tenders.amounts).toMatchObject({ card: '50', credit: '30', cash: '' });
+  await type('credit', '80');
+  expect(tenders.amounts).toMatchObject({ card: '', credit: '80', cash: '' });
+  // Back at the cash, nobody has counted any yet: a card takes its part, and there is no change to hand out.
+  await type('credit', '');
+  tenders.moveHere(method('cash'));
+  await type('card', '30');
+  expect([tenders.amounts, tenders.tally.state]).toMatchObject([{ cash: '50', card: '30' }, 'exact']);
+});
+
 it('takes the store credit first and sends it last', async () => {
   const { tenders, charging, requests } = open({ hasCustomer: true, storeCredit: 30 });
   expect([tenders.amounts.cash, tenders.creditApplied]).toEqual(['50', 30]);

@@ -25,6 +25,8 @@ export function useTenders(props: CobroProps) {
   const references = ref<Record<string, string>>({});
   /** Cash that the cashier typed is what the customer handed over: it is not adjusted any more. */
   let cashTyped = false;
+  /** The method to which the whole amount was moved, without anybody typing it. */
+  let movedTo = '';
   /** Somebody went on scanning: what the scanner typed is no money, and its product isn't in the sale. */
   const scanned = ref(false);
 
@@ -75,24 +77,31 @@ export function useTenders(props: CobroProps) {
     amounts.value = target && due.value > 0 ? { [target.code]: String(due.value) } : {};
     references.value = {};
     cashTyped = false;
+    movedTo = '';
     scanned.value = false;
   }
   const codes = computed(() => props.methods.map(({ code }) => code).join());
   watch([() => props.balance, codes, availableCredit, usesCredit], reset, { immediate: true });
 
+  /** What the other methods leave. */
+  const restForCash = () => regulatedCash(tenders.value, amounts.value, props.balance, creditToUse.value);
+
   function adjustCash() {
-    if (!cash.value || cashTyped) return;
-    amounts.value[cash.value.code] = regulatedCash(tenders.value, amounts.value, props.balance, creditToUse.value);
+    if (cash.value && !cashTyped) amounts.value[cash.value.code] = restForCash();
   }
 
   function type({ code, kind }: PaymentMethod, text: string) {
     amounts.value[code] = text;
     scanned.value = false;
+    if (movedTo === code) movedTo = '';
     if (kind === 'cash') {
       cashTyped = true;
       return;
     }
+    // What was only moved there gives way to what is typed, and keeps the rest.
+    if (movedTo) amounts.value[movedTo] = '';
     amounts.value[code] = cappedNonCash(tenders.value, amounts.value, code, props.balance, 0);
+    if (movedTo) amounts.value[movedTo] = restForCash();
     adjustCash();
   }
 
@@ -103,7 +112,8 @@ export function useTenders(props: CobroProps) {
     if (due.value <= 0 || amountOf(holder) + TOLERANCE < due.value) return;
     amounts.value = { [entered.code]: due.value.toFixed(2) };
     references.value = {};
-    cashTyped = entered === cash.value;
+    cashTyped = false;
+    movedTo = entered.code;
     adjustCash();
   }
 
