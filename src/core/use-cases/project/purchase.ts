@@ -72,6 +72,8 @@ const itemCostUpdated: Projector = async (store, event) => {
   return true;
 };
 
+type Received = Pick<PurchaseReadModel, 'receivedAt' | 'incompleteReason' | 'totals'> & Partial<PurchaseReadModel>;
+
 type QuantityCorrected = Pick<PurchaseReadModel, 'items'> &
   Pick<ReceiptCorrection, 'lineIndex' | 'previousQuantity' | 'newQuantity' | 'reason'>;
 
@@ -89,10 +91,18 @@ export const purchase: Projection = {
   ),
   PurchaseItemAdded: changes<PurchaseReadModel, { item: PurchaseItem }>(shelf, { item: 'record' }, withAddedLine),
   PurchaseReceived: changesReceipt(['receivedAt', 'totals'], { receivedAt: 'text' }, { status: 'received' }),
-  PurchaseReceivedIncomplete: changesReceipt(
-    ['receivedAt', 'incompleteReason', 'totals'],
+  // Events of earlier versions don't tell the items.
+  PurchaseReceivedIncomplete: changes<PurchaseReadModel, Received>(
+    shelf,
     { receivedAt: 'text' },
-    { status: 'incomplete' },
+    (known, { receivedAt, incompleteReason, items = known.items, totals }) => ({
+      ...known,
+      receivedAt,
+      incompleteReason,
+      items,
+      totals,
+      status: 'incomplete',
+    }),
   ),
   // Its invoice may have come before the approval was heard of.
   PurchaseApproved: changes<PurchaseReadModel, object>(shelf, {}, (known) =>

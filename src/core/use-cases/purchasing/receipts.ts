@@ -205,11 +205,13 @@ async function receiveIncomplete(
   receivedAt: string,
 ) {
   const purchase = receiveIncompletePurchaseModel(draft, receivedAt);
-  const { purchaseId, incompleteReason, totals } = purchase;
+  const { purchaseId, incompleteReason, items, totals } = purchase;
   await savePurchase(core, command, 'PurchaseReceivedIncomplete', purchase, {
     purchaseId,
     receivedAt,
     incompleteReason,
+    // Another terminal may still be changing the draft.
+    items,
     totals,
   });
   const config = await core.tenantConfigStore.getByTenantId(purchase.tenantId);

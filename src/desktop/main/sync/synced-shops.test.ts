@@ -15,7 +15,12 @@ import {
   addIncompleteReceiptItem,
   adjustReceiptLineQuantity,
 } from '../../../core/use-cases/purchasing/receipt-corrections';
-import { approveReceipt, recordIncompleteReceipt } from '../../../core/use-cases/purchasing/receipts';
+import {
+  approveReceipt,
+  finalizeDraftReceipt,
+  recordIncompleteReceipt,
+  saveDraftReceipt,
+} from '../../../core/use-cases/purchasing/receipts';
 import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
 import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
@@ -343,6 +348,36 @@ it('two people who add a forgotten product to one delivery while apart both find
     expect(await till.readModelStore.getStockBalance('shop', leche.productId, 'tienda')).toMatchObject({ quantity: 3 });
   }
 });
+
+it.each([
+  ['the reception', [0, 1]],
+  ['the draft', [1, 0]],
+])(
+  'a delivery received at one till while another still changes its draft stays received; %s is heard first',
+  async (_, order) => {
+    const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+    const [first, second] = tills as [Till, Till];
+    const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+    const draftOf = (till: Till, quantity: number, purchaseId?: string) =>
+      saveDraftReceipt(till, {
+        ...till.as('supervisor'),
+        ...SERIES,
+        locationId: 'tienda',
+        purchaseId,
+        lines: [{ productId, quantity, unitCost: 2 }],
+      });
+    const { purchaseId } = await draftOf(first, 5);
+    await exchange(tills);
+    await draftOf(second, 7, purchaseId);
+    await finalizeDraftReceipt(first, { ...first.as('supervisor'), purchaseId });
+    await exchange(order.flatMap((index) => tills[index] ?? []));
+    for (const till of tills) {
+      const receipt = await till.readModelStore.getPurchaseById(purchaseId);
+      expect(receipt).toMatchObject({ status: 'incomplete', items: [{ quantity: 5 }], totals: { subtotal: 10 } });
+      expect(await till.readModelStore.getStockBalance('shop', productId, 'tienda')).toMatchObject({ quantity: 5 });
+    }
+  },
+);
 
 it('a sale paid and voided at one till stays void beside an advance that another took meanwhile', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
