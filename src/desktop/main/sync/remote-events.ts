@@ -61,6 +61,10 @@ export async function applyRemoteEvents(stores: PullStores, tenantId: string, re
         continue;
       }
       await follow(event);
+      if (begins(event)) {
+        const told = await eventStore.listByAggregate(event.aggregateId);
+        for (const later of told) if (isBehind(event, later) && !unknown.has(later.eventId)) await follow(later);
+      }
       if (!replacesContent(event)) continue;
       for (const own of ownEvents.listFrom(awaited, event.aggregateId)) if (replacesContent(own)) await follow(own);
     }
@@ -79,6 +83,13 @@ async function firstAwaited({ pullCursorStore, ownEvents }: PullStores, tenantId
   // Terminals of earlier versions pulled without it: all that they sent has long come back.
   return (await pullCursorStore.getCursor(tenantId)) > 0 ? ownEvents.firstUnsent(tenantId) : 1;
 }
+
+/** Before it, changes of the record found nothing to change. */
+const begins = ({ type }: DomainEvent) => /(Created|Opened)$/.test(type);
+
+/** The backend may take a terminal's events in parts: what happened to a record then comes before the record itself. */
+const isBehind = (first: DomainEvent, { terminalId, deviceTs }: DomainEvent) =>
+  terminalId === first.terminalId && deviceTs > first.deviceTs;
 
 /** Payments, movements and the lines of receipts and orders add up: in any order the result is the same. */
 const replacesContent = ({ aggregateType, type }: DomainEvent) =>

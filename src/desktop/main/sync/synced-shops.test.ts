@@ -5,7 +5,7 @@ import { paidSoFar } from '../../../core/domain/sales/sale-model';
 import { companyRecords } from '../../../core/testing/company-records';
 import { cart, cash, sell, units } from '../../../core/testing/selling';
 import { createTestShop, type TestShop } from '../../../core/testing/shop';
-import { openCashSession } from '../../../core/use-cases/cash/cash-sessions';
+import { closeCashSession, openCashSession } from '../../../core/use-cases/cash/cash-sessions';
 import { createProduct, deactivateProduct, updateProduct } from '../../../core/use-cases/catalogue/products';
 import { createCustomer, updateCustomer } from '../../../core/use-cases/documents/customers';
 import { recordAdvanceFiscalDocument } from '../../../core/use-cases/documents/fiscal-results';
@@ -378,6 +378,18 @@ it.each([
     }
   },
 );
+
+it('a till closed elsewhere shows as closed, though the backend took its opening last', async () => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  const session = await first.readModelStore.findOpenCashSessionByTerminal('shop', 'till-1');
+  const { sessionId = '' } = session ?? {};
+  await closeCashSession(first, { ...first.as('supervisor'), sessionId, countedAmount: 0 });
+  await first.push.runOnce();
+  backend.events.reverse();
+  await exchange(tills);
+  expect(await second.readModelStore.getCashSessionById(sessionId)).toMatchObject({ status: 'closed' });
+});
 
 it('a sale paid and voided at one till stays void beside an advance that another took meanwhile', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
