@@ -75,6 +75,7 @@ const inMenu = async (name: string) => {
   await avatar().click();
   await page.getByRole('menuitem', { name }).click();
 };
+const bell = () => page.getByRole('button', { name: 'Notificaciones' });
 const rail = () => page.getByRole('navigation', { name: 'Módulos' });
 const tabs = () => page.getByRole('tab').locator('.tab__title').allInnerTexts();
 const tabInFront = () => page.locator('[role="tab"][aria-selected="true"] .tab__title').innerText();
@@ -139,6 +140,11 @@ test('by keyboard alone, tabs keep what was half done and are never lost by mist
   await search.fill('arroz');
   await keys('Enter', 'Enter');
   await page.getByText('Abierto').waitFor();
+  // A new version is no reason to leave a sale, least of all by mistake.
+  await page.evaluate(() => __hostPush('mostral:update-downloaded', '{ "version": "2.0.0" }'));
+  await page.getByText('Actualización lista: 2.0.0').waitFor();
+  await page.getByRole('button', { name: 'Cobrar' }).click({ trial: true });
+  await press('Después');
   await search.pressSequentially('azú');
 
   await keys('Control+k');
@@ -160,6 +166,15 @@ test('by keyboard alone, tabs keep what was half done and are never lost by mist
   await keys('Control+w', 'Tab', 'Tab', 'Enter');
   await expect.poll(tabs).toEqual(['Por cobrar', 'Venta #2']);
   expect(await tabInFront()).toBe('Venta #2');
+
+  // Held for a moment, a key still opens a single tab.
+  await page.keyboard.down('Control');
+  await keys('t');
+  await page.keyboard.down('w');
+  for (let repeated = 0; repeated < 3; repeated++) await page.keyboard.down('w');
+  await page.keyboard.up('w');
+  await page.keyboard.up('Control');
+  expect(await tabs()).toEqual(['Por cobrar', 'Venta #2']);
 
   for (let opened = 2; opened <= 16; opened++) await keys('Control+t');
   await page.getByText('Tienes demasiadas pestañas abiertas.').waitFor();
@@ -239,8 +254,9 @@ test('the practice company is entered, started anew and left without touching th
   await inMenu('Empresa de práctica');
   await page.getByText('nada de lo que hagas acá es real').waitFor();
   expect(await tabs()).toEqual(['Venta #1']);
-  // Nobody charges into Ana's till here.
+  // Nobody charges into Ana's till here, and the business's news stay there.
   await page.getByText('Caja de Ana Quispe').waitFor({ state: 'hidden' });
+  await expect.poll(() => bell().getAttribute('title')).toBe('Notificaciones');
 
   const goods = () => ask<{ name: string }[]>('listProducts', true);
   await expect.poll(goods).toHaveLength(1);
@@ -261,9 +277,8 @@ test('the practice company is entered, started anew and left without touching th
 });
 
 test('the bell tells what needs attention and opens it', async () => {
-  const bell = page.getByRole('button', { name: 'Notificaciones' });
-  await expect.poll(() => bell.getAttribute('title')).toMatch(/^\d+ notificaci/);
-  await bell.focus();
+  await expect.poll(() => bell().getAttribute('title')).toMatch(/^\d+ notificaci/);
+  await bell().focus();
   await keys('Enter');
   await page.getByRole('menuitem', { name: 'Reponer: Arroz' }).waitFor();
   await keys('ArrowDown', 'Enter');

@@ -6,4 +6,6 @@ declare global {
   const windowControls: WindowControls;
   const printApi: PrintApi;
   const updatesApi: UpdatesApi;
+  /** What the host tells the page travels through it. */
+  function __hostPush(channel: string, payload: string): void;
 }

@@ -30,7 +30,8 @@ export function useWorkspaceShortcuts(togglePalette: () => void) {
     const command = commandFor(event);
     if (!command) return;
     event.preventDefault();
-    command();
+    // A key held a moment too long closes one tab, not every tab behind it.
+    if (!event.repeat) command();
   }
 
   onMounted(() => window.addEventListener('keydown', onKeydown));
