@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue';
+import { type ShallowRef, shallowRef, triggerRef } from 'vue';
 import { roundQuantity } from '../../core/domain/rounding';
 import type { StockLevels } from '../../core/types/stock';
 import { usePos } from '../stores/pos-store';
@@ -13,12 +13,22 @@ const ready = shallowRef(false);
 /** Whose stock it is and up to which change; the core tells only what came after it. */
 let known: { tenantId: string; revision: number } | undefined;
 
+/** After every sale: a copy of 50,000 products would keep the next scan waiting. */
+function take(stock: ShallowRef<StockLevels>, told: StockLevels, complete: boolean) {
+  if (complete) {
+    stock.value = told;
+  } else if (Object.keys(told).length > 0) {
+    Object.assign(stock.value, told);
+    triggerRef(stock);
+  }
+}
+
 const refresh = sharedReading(async () => {
   const pos = usePos();
   const { tenantId } = pos;
   const answer = await pos.listStockLevels(known?.tenantId === tenantId ? known.revision : undefined);
-  levels.value = answer.complete ? answer.levels : { ...levels.value, ...answer.levels };
-  consigned.value = answer.complete ? answer.consigned : { ...consigned.value, ...answer.consigned };
+  take(levels, answer.levels, answer.complete);
+  take(consigned, answer.consigned, answer.complete);
   known = { tenantId, revision: answer.revision };
   ready.value = true;
 });
