@@ -110,13 +110,10 @@ describe('what comes back', () => {
     expect(pieces.map(({ totals }) => totals.total)).toEqual([22.23, 11.11]);
   });
 
-  it('comes back whole in pieces, also by the pound where stock counts kilos', async () => {
-    await stockProduct(shop, 'queso', 10, {
-      presentations: [{ unitCode: 'LBR', conversionFactor: 0.4536, salePrice: 10 }],
-    });
-    const pounds = units('queso', 7, { unitCode: 'LBR', baseUnitCode: 'KGM', conversionFactor: 0.4536 });
-    const sale = await sell(shop, [pounds]);
-    for (let pound = 0; pound < 7; pound += 1) await giveBack(sale, [back(1)]);
+  it('comes back whole in pieces, also when it was weighed', async () => {
+    await stockProduct(shop, 'queso', 10);
+    const sale = await sell(shop, [units('queso', 0.516)]);
+    for (const kilos of [0.2, 0.1, 0.216]) await giveBack(sale, [back(kilos)]);
     expect(await balanceAt('queso')).toBe(10);
   });
 
