@@ -159,3 +159,18 @@ test('rice that the customer collects later leaves in two parts', async () => {
   await page.getByText('nunca queda nada pendiente').waitFor();
   expect(await stock(rice)).toBe(2);
 });
+
+test('an order parked for nobody is charged without a DNI only when the cashier says so', async () => {
+  const { productId, sku, name, baseUnitCode: unitCode } = rice;
+  await ask('createSale', { items: [units(productId, 1, { sku, name, unitCode, unitPrice: 750 })], hold: true });
+  await openTray('En espera');
+  await press('Cobrar');
+  await press('Finalizar venta');
+  await page.getByText('Falta el DNI o RUC').waitFor();
+  await press('Volver');
+  expect(await stock(rice)).toBe(2);
+  await press('Finalizar venta');
+  await press('Cobrar igual');
+  await page.getByText('No hay ventas en espera.').waitFor();
+  expect(await stock(rice)).toBe(1);
+});

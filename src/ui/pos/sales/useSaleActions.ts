@@ -1,17 +1,16 @@
 import { type Ref, ref } from 'vue';
 import { paymentParts } from '../../../core/domain/sales/sale-model';
-import { DEFAULT_CUSTOMER_DOC_THRESHOLD, needsCustomerDoc } from '../../../core/domain/tax';
 import type { CustomerReadModel, DeliveryLocation } from '../../../core/types/customers';
 import type { QuotationDraft } from '../../../core/types/quotations';
 import type { AddPaymentCommand } from '../../../core/types/sale-commands';
 import type { PaymentInput, SaleReadModel } from '../../../core/types/sales';
 import type { Action } from '../../composables/useAction';
 import { confirmar } from '../../composables/usePrompt';
-import { useTenantConfig } from '../../composables/useTenantConfig';
 import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
 import { autoPrintAdvanceTicket, autoPrintSaleTicket } from '../documents/auto-print-sale';
 import { tellReturnedVouchers } from '../documents/returned-vouchers';
+import { buyerIsKnown } from './buyer-document';
 import type { CobroRequest } from './cobro-request';
 import { clearSaleDraft, isFrozen, type SaleDraft, toSaleItems } from './sale-draft';
 import type { SalePriceList } from './useSalePriceList';
@@ -36,7 +35,6 @@ const CREDIT_LIMIT = /supera el límite del cliente|límite de crédito|credit l
 export function useSaleActions({ draft, action, total, priceList, authorization, afterReset }: SaleContext) {
   const pos = usePos();
   const { busy, error, run } = action;
-  const { config } = useTenantConfig();
   /** The number by which the customer finds the sale just held at the cash desk. */
   const heldOrderNumber = ref('');
 
@@ -121,19 +119,6 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     });
   }
 
-  async function buyerIsKnown() {
-    const { customerDocThreshold } = config.value;
-    const docNumber = (draft.customer ?? draft.occasional)?.docNumber;
-    if (!needsCustomerDoc(total.value, docNumber, customerDocThreshold)) return true;
-    const threshold = customerDocThreshold ?? DEFAULT_CUSTOMER_DOC_THRESHOLD;
-    return confirmar({
-      title: 'Falta el DNI o RUC',
-      message: `Desde ${threshold} la boleta necesita el DNI o RUC del comprador, y esta venta no lo tiene.`,
-      confirmLabel: 'Cobrar igual',
-      cancelLabel: 'Volver',
-    });
-  }
-
   const usesCredit = (payment: PaymentInput) =>
     paymentParts(payment).some(({ methodCode }) =>
       pos.paymentMethods.some(({ code, kind }) => code === methodCode && kind === 'credit'),
@@ -181,8 +166,8 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     const { sinComprobante, layawayDays, entregaDiferida, customerAddress, deliveryLocation, ...rest } = request;
     const { saveDeliveryAddress, ...payment } = rest;
     if (busy.value || !(payment.amount > 0)) return;
-    if (!(await buyerIsKnown())) return;
-    const { customer } = draft;
+    const { customer, occasional } = draft;
+    if (!(await buyerIsKnown(total.value, (customer ?? occasional)?.docNumber))) return;
     if (usesCredit(payment) && !customer) {
       error.value = 'Elige un cliente para vender a crédito (F4).';
       return;

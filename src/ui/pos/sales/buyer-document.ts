@@ -1,0 +1,16 @@
+import { DEFAULT_CUSTOMER_DOC_THRESHOLD, needsCustomerDoc } from '../../../core/domain/tax';
+import { confirmar } from '../../composables/usePrompt';
+import { useTenantConfig } from '../../composables/useTenantConfig';
+
+/** Before a sale is charged: whether its buyer gave the document that the amount demands, or the cashier goes on without. */
+export async function buyerIsKnown(total: number, docNumber: string | undefined) {
+  const { customerDocThreshold } = useTenantConfig().config.value;
+  if (!needsCustomerDoc(total, docNumber, customerDocThreshold)) return true;
+  const threshold = customerDocThreshold ?? DEFAULT_CUSTOMER_DOC_THRESHOLD;
+  return confirmar({
+    title: 'Falta el DNI o RUC',
+    message: `Desde ${threshold} la boleta necesita el DNI o RUC del comprador, y esta venta no lo tiene.`,
+    confirmLabel: 'Cobrar igual',
+    cancelLabel: 'Volver',
+  });
+}
