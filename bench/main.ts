@@ -76,9 +76,16 @@ async function timeWindows(...shops: [ShopAtWork, ShopAtWork]) {
     const times = openings.map((ofShop) => ofShop.map(({ time }) => time));
     printRow({ what, times, scans: openings.at(-1)?.map(({ scan }) => scan) });
   }
-  const memory = await takeTurns(1, ...windows.map((window) => window.memoryAfterADay));
-  printRow({ what: 'memory of the host after a day', unit: 'MB', limit: 400, times: memory });
   for (const window of windows) await window.close();
+
+  // In a window of its own: what went before was a scan every few milliseconds.
+  const days = shops.map(({ dataDir }) => async () => {
+    const window = await startWindow(dataDir);
+    const memory = await window.memoryAfterADay();
+    await window.close();
+    return memory;
+  });
+  printRow({ what: 'memory of the host after a day', unit: 'MB', limit: 400, times: await takeTurns(1, ...days) });
 }
 
 async function timeTills(small: ShopAtWork, large: ShopAtWork) {
