@@ -116,9 +116,13 @@ export function priceBeforePromotion({ unitPrice, promotionDiscount = 0, promoti
 const withIgv = ({ quantity, unitPrice, lineTotal, taxRate = 0 }: PrintLine, price: number) =>
   lineTotal > quantity * unitPrice * (1 + taxRate / 2) ? price * (1 + taxRate) : price;
 
+/** A price typed over the promotion's may have taken it back. */
+export const gotPromotion = (line: PrintLine) =>
+  Boolean(line.promotionDiscount) && line.unitPrice < priceBeforePromotion(line);
+
 /** The unit price from which a discount came off; a promotion comes before what somebody took off the list price. */
 function priceBeforeDiscount(line: PrintLine, typedPriceIsThePrice: boolean) {
-  if (line.promotionDiscount) return priceBeforePromotion(line);
+  if (gotPromotion(line)) return priceBeforePromotion(line);
   const { unitPrice, listUnitPrice = 0 } = line;
   return !typedPriceIsThePrice && unitPrice < listUnitPrice ? listUnitPrice : undefined;
 }

@@ -77,13 +77,19 @@ test.each<[string, Partial<PrintLine>, string, number, string?]>([
     { quantity: 2, unitPrice: 8.5, lineTotal: 20.06, promotionDiscount: 0, listUnitPrice: 10, taxRate: 0.18 },
     ...(['11.80', 23.6, '3.54'] as const),
   ],
+  [
+    'a promotion taken back by hand',
+    { quantity: 3, unitPrice: 20, lineTotal: 60, promotionDiscount: 3, promotionBasePrice: 20, listUnitPrice: 17 },
+    ...(['20.00', 60] as const),
+  ],
   ['a quoted amount', { quantity: 18, unitPrice: 8.67, lineTotal: 156, promotionDiscount: 0 }, '8.6667', 156],
 ])('%s: quantity × price less the discount is what was charged', (_, changes, price, gross, off) => {
   const line = { name: 'Pan', promotionDiscount: 0.79, ...changes } as PrintLine;
   const texts = ticket({ lines: [line] });
   expect(beside(texts, `${line.quantity} un. × S/ ${price}`)).toBe(`S/ ${gross.toFixed(2)}`);
   expect(texts.find((text) => text.startsWith('− '))).toBe(off && `− S/ ${off}`);
-  if (line.promotionDiscount) expect(beside(texts, '★ AHORRASTE')).toBe(`S/ ${off}`);
+  const saved = line.promotionDiscount ? off : undefined;
+  expect(texts.includes('★ AHORRASTE') ? beside(texts, '★ AHORRASTE') : undefined).toBe(saved && `S/ ${saved}`);
 });
 
 test('change is printed when it is known, also when there is none', () => {

@@ -9,7 +9,7 @@ import type {
   SaleReceiptLine,
 } from '../../../../core/types/receipts';
 import { rastreoConRotulo, type TrackedGoods } from '../../../composables/tracking-text';
-import { priceBeforePromotion, unitLabel as unitOnPaper } from '../../../print/receipt-doc';
+import { gotPromotion, priceBeforePromotion, unitLabel as unitOnPaper } from '../../../print/receipt-doc';
 import { inTransit } from '../goods-in-transit';
 
 /** A line of a receipt, put into the words of its table. */
@@ -80,7 +80,7 @@ function owedOf({ transfers }: SaleReceipt, line: SaleReceiptLine) {
 }
 
 function promotionNotes(line: SaleReceiptLine, { sym }: Money): PriceNote[] {
-  if (!line.promotionDiscount) return [];
+  if (!gotPromotion(line)) return [];
   const texts = [`Antes ${priceText(sym, priceBeforePromotion(line))}`, line.promotionName ?? ''];
   return texts.filter(Boolean).map((text) => ({ text, tone: 'promotion' }));
 }
