@@ -19,10 +19,8 @@ import { addRarities } from './showcase';
  */
 
 const FOLDER = 'pictures';
-const SIZES = [
-  { width: 1180, height: 720 },
-  { width: 940, height: 600 },
-];
+const FIRST_SIZE = { width: 1180, height: 720 };
+const SIZES = [FIRST_SIZE, { width: 940, height: 600 }];
 const THEMES = ['light', 'dark'];
 /** A small one, a month old. */
 const SCALE = 0.01;
@@ -79,6 +77,8 @@ async function takePictures(page: Page) {
 }
 
 async function picture(page: Page, { name, kind, data, act }: PicturedScreen) {
+  // The last one ended in a small window, where lists leave out what the next act may want to press.
+  await page.setViewportSize(FIRST_SIZE);
   // Another one in between, or a second document of one kind would find the first one's screen.
   await page.evaluate(showInTab, { kind: 'sync' as const, ...TAB_KINDS.sync });
   await page.evaluate(showInTab, { kind, data, ...TAB_KINDS[kind] });

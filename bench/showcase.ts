@@ -61,7 +61,13 @@ export async function addRarities(core: CoreOperations) {
     });
   }
   await core.setReorderRule({
-    ...{ productId: yogurt.productId, locationId: floor.locationId, minStock: 6, reorderPoint: 12, targetStock: 24 },
+    ...{
+      productId: yogurt.productId,
+      locationId: storeroom.locationId,
+      minStock: 6,
+      reorderPoint: 12,
+      targetStock: 24,
+    },
     preferredSupplierId: supplier.supplierId,
   });
   const { supplierId } = supplier;
