@@ -43,12 +43,7 @@ export async function ensureUnmarkedRestock(
     const { productId, restock } = wanted;
     const missing = await missingOnShopFloor(core, wanted, goods);
     if (missing <= 0) continue;
-    const sources: RestockSourceQuantity[] = [];
-    for (const locationId of restockSources(restock)) {
-      const balance = await core.readModelStore.getStockBalance(sale.tenantId, productId, locationId);
-      sources.push({ locationId, quantity: freeQuantity(balance?.quantity ?? 0, goods.held, productId, locationId) });
-    }
-    const plan = planRestockSources(missing, sources);
+    const plan = planRestockSources(missing, await freeInWarehouses(core, wanted, goods));
     const covered = roundQuantity(plan.reduce((sum, { quantity }) => sum + quantity, 0));
     if (covered < missing) {
       const product = await core.readModelStore.getProductById(productId);
@@ -74,6 +69,20 @@ export async function ensureUnmarkedRestock(
     transferIds.push(transferId);
   }
   return transferIds;
+}
+
+/** What the shop floor's warehouses can give of a product, in their order. */
+export async function freeInWarehouses(
+  core: CoreContext,
+  { restock, productId }: Pick<Wanted, 'restock' | 'productId'>,
+  { sale, held }: Pick<ShopFloorSale, 'sale' | 'held'>,
+) {
+  const free: RestockSourceQuantity[] = [];
+  for (const locationId of restockSources(restock)) {
+    const balance = await core.readModelStore.getStockBalance(sale.tenantId, productId, locationId);
+    free.push({ locationId, quantity: freeQuantity(balance?.quantity ?? 0, held, productId, locationId) });
+  }
+  return free;
 }
 
 function wantedFromShopFloors({ sale, quantities, sites, locations }: ShopFloorSale) {

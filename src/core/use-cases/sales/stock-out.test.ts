@@ -135,7 +135,16 @@ describe('goods of a paid sale', () => {
     const exits = await shop.readModelStore.listStockMovementsBySource('shop', sale.saleId);
     expect(new Set(exits.map((exit) => exit.locationId))).toEqual(new Set(['tienda']));
     expect(await brokenPromises(shop)).toEqual([]);
-    await refused([units('cola', 5)], 'No hay stock suficiente de «cola»');
+    await enterStock(shop, 'cola', 1);
+    for (const lines of [[units('cola', 8)], [units('cola', 3), units('cola', 5)]]) {
+      await refused(lines, 'No hay stock suficiente de «cola»: se piden 8 y solo quedan 5 en el negocio.');
+    }
+    await shop.readModelStore.saveLocation({ ...shop.almacen, locationId: 'mercado', code: 'M1', name: 'Mercado' });
+    await enterStock(shop, 'cola', 6, { locationId: 'mercado' });
+    await refused(
+      [units('cola', 8)],
+      'en este local: faltan 3. Hay 6 en «Mercado» — esa mercadería está en otro local',
+    );
   });
 
   it('may be sold before they arrive where the shop allows it, though not with a lot or a date', async () => {

@@ -2,7 +2,7 @@ import { DomainError } from '../../domain/domain-error';
 import { restockForLine } from '../../domain/restock/store-restock';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { availableQuantity, commitmentKey } from '../../domain/sales/commitments';
-import { resolveLineSite } from '../../domain/settings/sites';
+import { resolveLineSite, restockSources } from '../../domain/settings/sites';
 import { effectiveLayerCost } from '../../domain/stock/layer-cost';
 import { byNewest } from '../../domain/stock/stock-layers';
 import {
@@ -29,7 +29,7 @@ import type {
 } from '../../types/stock';
 import type { TenantConfig } from '../../types/tenant-config';
 import { ownRecord } from '../frame';
-import { ensureUnmarkedRestock } from '../restock/unmarked-restock';
+import { ensureUnmarkedRestock, freeInWarehouses } from '../restock/unmarked-restock';
 import { squareLayers } from '../stock/square-layers';
 import { announceStockMovements, moveStock, squareMoved } from '../stock/stock-movements';
 import { heldByOthers } from './claims';
@@ -77,9 +77,9 @@ export async function planSaleStockOut(
     if (quantity <= 0) continue;
     const found = await store.getProductById(line.productId);
     const product = ownRecord(found, command.actor, 'No se encontró el producto.');
-    const shopFloor = restockForLine(sites, locations, sale, line)?.toLocationId;
-    const locationIds = shopFloor
-      ? [shopFloor]
+    const restock = restockForLine(sites, locations, sale, line);
+    const locationIds = restock
+      ? [restock.toLocationId]
       : resolveLineSite(locations, sale.locationId, line.shipFromSiteId).locationIds;
     const sources: GoodsAtLocation[] = [];
     for (const locationId of locationIds) sources.push(await goodsAt(product, locationId));
@@ -88,10 +88,26 @@ export async function planSaleStockOut(
     const layers = sources.flatMap((source) => source.layers);
     const missing = missingQuantity(layers, quantity);
     if (missing > 0 && !maySellWithoutStock(product, tenantConfig)) {
-      const asked = lines
-        .slice(0, index + 1)
-        .reduce((sum, { productId }, at) => (productId === line.productId ? sum + (quantities.get(at) ?? 0) : sum), 0);
-      throw await insufficientStock(core, product, roundQuantity(asked), missing, locationIds, locations);
+      const askedUpTo = (end: number) =>
+        lines
+          .slice(0, end)
+          .reduce(
+            (sum, { productId }, at) => (productId === line.productId ? sum + (quantities.get(at) ?? 0) : sum),
+            0,
+          );
+      const asked = askedUpTo(index + 1);
+      if (!restock) {
+        throw await insufficientStock(core, product, { asked, missing, hereIds: locationIds }, locations);
+      }
+      // Its warehouses have too little for all lines together, or the goods would stand on the shop floor by now.
+      const behind = await freeInWarehouses(core, { restock, productId: line.productId }, { sale, held });
+      const askedInAll = askedUpTo(lines.length);
+      const shortage = {
+        asked: askedInAll,
+        missing: behind.reduce((sum, { quantity }) => sum - quantity, missing + askedInAll - asked),
+        hereIds: [...locationIds, ...restockSources(restock)],
+      };
+      throw await insufficientStock(core, product, shortage, locations);
     }
     const lastCost = missing > 0 ? await lastKnownCost(core, product, locationIds) : 0;
     const planned = planLine(layers, quantity, line.serialNumbers, product, tenantConfig, lastCost);
@@ -167,20 +183,27 @@ function assertNotPromised({ name }: ProductReadModel, quantity: number, promise
   );
 }
 
+interface Shortage {
+  /** By all lines so far: the earlier ones have taken their share of the shelf. */
+  asked: number;
+  missing: number;
+  /** The places that this shop sells from. */
+  hereIds: readonly string[];
+}
+
 /** Tells the cashier where the goods are, since they may be on the road or in another shop of the business. */
 async function insufficientStock(
   core: CoreContext,
   product: ProductReadModel,
-  /** By all lines so far: the earlier ones have taken their share of the shelf. */
-  asked: number,
-  missing: number,
-  sourceIds: readonly string[],
+  shortage: Shortage,
   locations: readonly LocationReadModel[],
 ) {
+  const asked = roundQuantity(shortage.asked);
+  const missing = roundQuantity(shortage.missing);
   const { tenantId, productId, name } = product;
   const elsewhere: { location: LocationReadModel; quantity: number }[] = [];
   for (const location of locations) {
-    if (!location.active || location.type === 'damaged' || sourceIds.includes(location.locationId)) continue;
+    if (!location.active || location.type === 'damaged' || shortage.hereIds.includes(location.locationId)) continue;
     const balance = await core.readModelStore.getStockBalance(tenantId, productId, location.locationId);
     if (balance && balance.quantity > 0) elsewhere.push({ location, quantity: balance.quantity });
   }
