@@ -126,6 +126,25 @@ it('what was approved meanwhile only leaves the cart; what was cancelled is orde
   expect(await orders()).toContain('approved 600');
 });
 
+it('goods that were approved meanwhile are not bought again with what was added since', async () => {
+  const { board, confirm } = await openBoard();
+  board.locationId = 'almacen';
+  board.addToCart(line(70, 10));
+  await confirm();
+  worker.role = 'admin';
+  await app.pos.approvePurchaseOrder(board.purchaseOrderOf(supplier.supplierId) ?? '');
+  worker.role = 'supervisor';
+  board.addToCart(line(20, 8, 'te'));
+  expect(await confirm()).toContain('Se necesita un administrador');
+  expect(board.cart.map(({ productId }) => productId)).toEqual(['te']);
+  worker.role = 'admin';
+  expect(await confirm()).toBe('');
+  expect((await orders()).filter((order) => / (700|860|160)$/.test(order)).sort()).toEqual([
+    'approved 160',
+    'approved 700',
+  ]);
+});
+
 it('each warehouse proposes its own quantity, and a notice brings its product into view', async () => {
   const { board, supply, list, adding } = await openBoard();
   board.locationId = 'tienda';

@@ -43,6 +43,8 @@ export function useConfirmation(board: ReabStore, confirmed: (text: string) => v
     const sent = new Set(isDraft ? [] : begun?.items.map(({ productId }) => productId));
     const left = order.lines.filter(({ productId }) => !sent.has(productId));
     if (left.length > 0) {
+      // What is under way must be forgotten before the next order takes its place: that one may wait for approval too.
+      for (const productId of sent) board.removeFromCart(productId);
       const purchaseOrderId = isDraft ? begun.purchaseOrderId : await newOrder(order);
       await pos.updatePurchaseOrder({ purchaseOrderId, items: left.map(itemOf) });
       await pos.approvePurchaseOrder(purchaseOrderId);
