@@ -69,3 +69,14 @@ it('proposes the cost anew for another presentation, but never over a typed one'
     ['arroz', 1, 'BX', 0.45, true],
   ]);
 });
+
+it('takes a cost as the paper writes it, and none that nobody can read', async () => {
+  const { entry, added, scan } = await openEntry(0.5);
+  scan('leche');
+  entry.costText = '12.5O';
+  entry.enter('cost');
+  expect(added).toEqual([]);
+  entry.costText = '1,250.50';
+  entry.enter('cost');
+  expect(added).toEqual([['leche', 1, 'NIU', 1250.5, true]]);
+});

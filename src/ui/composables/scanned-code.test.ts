@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { indexProducts } from '../../core/domain/catalogue/product-search';
 import { aProduct } from '../../core/testing/records';
-import { looksScanned, numberIn, scannedInto } from './scanned-code';
+import { amountIn, looksScanned, numberIn, scannedInto } from './scanned-code';
 
 const index = indexProducts([
   aProduct('arroz', {
@@ -36,4 +36,17 @@ it('takes only what people type for a number', () => {
     2.5, 2.5, 3, 0, 0, 0, 0, 0, 0,
   ]);
   expect(['99999999', '9999999', '1234.5678'].map(looksScanned)).toEqual([true, false, false]);
+});
+
+it.each([
+  ['1,250.00', 1250, 1250],
+  ['12,000,000', 12_000_000, 12_000_000],
+  // What stands there on the way to "1,250.00".
+  ['1,250.', 1250, 1250],
+  // Of rice, a kilo and a quarter; of soles, more than a thousand.
+  ['1,250', 1.25, 1250],
+  ['12,50', 12.5, 12.5],
+  ['1,25.00', 0, 0],
+])('reads the commas of %s as papers write them', (text, quantity, amount) => {
+  expect([numberIn(text), amountIn(text)]).toEqual([quantity, amount]);
 });

@@ -3,7 +3,7 @@ import { presentacionDelCodigo } from '../../core/domain/catalogue/product-model
 import { roundQuantity } from '../../core/domain/rounding';
 import type { ProductReadModel } from '../../core/types/products';
 import { type EnteredUnit, unitsOf } from './entered-units';
-import { looksScanned, numberIn, scannedInto, unknownCode } from './scanned-code';
+import { amountIn, isNumber, looksScanned, numberIn, scannedInto, unknownCode } from './scanned-code';
 import { useCatalogue } from './useCatalogue';
 import { productList, useScanBox } from './useScanBox';
 
@@ -95,6 +95,8 @@ export function useProductEntry(rules: EntryRules) {
   function problemOf(entered: EnteredProduct) {
     const scanned = [typed.quantity, typed.cost ?? ''].find(looksScanned);
     if (scanned) return unknownCode(scanned);
+    // Taken for nothing, it would bring the goods in for free.
+    if (!isNumber(typed.cost ?? '')) return 'Escribe el costo solo con números, como 12.50.';
     return entered.quantity > 0 ? rules.problem?.(entered) : 'La cantidad debe ser mayor a cero.';
   }
 
@@ -108,7 +110,7 @@ export function useProductEntry(rules: EntryRules) {
       quantity: quantity.value,
       unitCode: presentation.value?.unitCode ?? chosen.baseUnitCode,
       conversionFactor: conversionFactor.value,
-      unitCost: cost ? roundQuantity(numberIn(cost)) : undefined,
+      unitCost: cost ? roundQuantity(amountIn(cost)) : undefined,
       costTyped: typed.cost !== undefined,
     };
     error.value = problemOf(entered) ?? '';

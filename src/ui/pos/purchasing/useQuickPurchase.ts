@@ -5,7 +5,7 @@ import type { ProductReadModel } from '../../../core/types/products';
 import type { PurchaseStatus } from '../../../core/types/purchases';
 import { useAvisoAlSalir } from '../../composables/borradores';
 import { mayEnterSerials } from '../../composables/returning-serials';
-import { numberIn } from '../../composables/scanned-code';
+import { amountIn } from '../../composables/scanned-code';
 import { enteredSerials, isTracked } from '../../composables/tracked-goods';
 import { useAction } from '../../composables/useAction';
 import { useCatalogue } from '../../composables/useCatalogue';
@@ -85,7 +85,7 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
     },
   });
   const creditUsed = computed(() =>
-    usesCredit.value ? roundMoney(Math.min(numberIn(creditText.value), mostCredit.value)) : 0,
+    usesCredit.value ? roundMoney(Math.min(amountIn(creditText.value), mostCredit.value)) : 0,
   );
 
   watch(supplierId, async (chosen) => {

@@ -6,6 +6,7 @@ import { etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels
 import type { LocationReadModel } from '../../../core/types/locations';
 import type { PurchaseItem, PurchaseReadModel } from '../../../core/types/purchases';
 import type { SiteReadModel } from '../../../core/types/sites';
+import { looksScanned, numberIn } from '../../composables/scanned-code';
 import { useAction } from '../../composables/useAction';
 import { prompt } from '../../composables/usePrompt';
 import { useReload } from '../../composables/useReload';
@@ -70,10 +71,8 @@ export function useReceivedGoods(purchaseId: string) {
       confirmLabel: 'Continuar',
     });
     if (text === null) return undefined;
-    const newQuantity = Number(text.trim().replace(',', '.'));
-    if (!(newQuantity > 0 && Number.isFinite(newQuantity))) {
-      throw new Error('La cantidad debe ser un número mayor a cero.');
-    }
+    const newQuantity = looksScanned(text) ? 0 : numberIn(text);
+    if (!(newQuantity > 0)) throw new Error('La cantidad debe ser un número mayor a cero.');
     if (newQuantity === quantity) return undefined;
     const reason = await prompt({
       title: 'Motivo de la corrección',

@@ -1,6 +1,6 @@
 import { proxyRefs, ref } from 'vue';
 import { roundQuantity } from '../../../../core/domain/rounding';
-import { numberIn } from '../../../composables/scanned-code';
+import { amountIn } from '../../../composables/scanned-code';
 import { useCanOverridePrice } from '../../../composables/useWorkerRights';
 import { type Cart, type CartLine, isDevice, lineToJoin } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
@@ -58,7 +58,7 @@ export function useCartLines(sale: SaleTab) {
     },
     canEditPrice: canOverridePrice,
     editPrice(index: number, text: string) {
-      const unitPrice = roundQuantity(numberIn(text));
+      const unitPrice = roundQuantity(amountIn(text));
       if (sale.frozen || !canOverridePrice.value || !(unitPrice > 0)) return;
       replace(index, { unitPrice, priceLocked: true });
     },

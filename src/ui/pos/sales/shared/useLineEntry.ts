@@ -1,7 +1,7 @@
 import { computed, proxyRefs, reactive, shallowRef, toRefs, watch } from 'vue';
 import { roundMoney, roundQuantity, roundTo } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
-import { looksScanned, numberIn, scannedInto, unknownCode } from '../../../composables/scanned-code';
+import { amountIn, looksScanned, numberIn, scannedInto, unknownCode } from '../../../composables/scanned-code';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { type CartLine, cartLineOf } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
@@ -82,11 +82,11 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
     const line = product.value && cartLineOf(product.value, typed.presIndex, many);
     return line ? pricing.offerOf(line) : { basePrice: 0, price: 0, discount: 0 };
   });
-  const unitPrice = computed(() => (typed.price === undefined ? offer.value.price : numberIn(typed.price)));
-  const weight = computed(() => (unitPrice.value > 0 ? roundTo(numberIn(typed.amount) / unitPrice.value, 3) : 0));
+  const unitPrice = computed(() => (typed.price === undefined ? offer.value.price : amountIn(typed.price)));
+  const weight = computed(() => (unitPrice.value > 0 ? roundTo(amountIn(typed.amount) / unitPrice.value, 3) : 0));
   const serialList = computed(() => splitSerials(typed.serials));
   const subtotal = computed(() => {
-    if (typed.byAmount) return roundMoney(numberIn(typed.amount));
+    if (typed.byAmount) return roundMoney(amountIn(typed.amount));
     return roundMoney(unitPrice.value * (bySerial.value ? serialList.value.length : quantity.value));
   });
 
@@ -99,7 +99,7 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
 
   function quantityProblem(chosen: ProductReadModel) {
     if (typed.byAmount) {
-      if (!(numberIn(typed.amount) > 0)) return 'Ingresa un monto mayor a cero.';
+      if (!(amountIn(typed.amount) > 0)) return 'Ingresa un monto mayor a cero.';
       if (!(unitPrice.value > 0)) return 'El precio por unidad debe ser mayor a cero.';
       return weight.value > 0 ? '' : 'El monto es muy bajo para el precio.';
     }
@@ -154,7 +154,7 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
     lines(): CartLine[] {
       const { value: chosen } = product;
       if (!chosen) return [];
-      const price = roundQuantity(numberIn(typed.price ?? ''));
+      const price = roundQuantity(amountIn(typed.price ?? ''));
       const locked = price > 0 ? { unitPrice: price, priceLocked: true } : {};
       if (bySerial.value) {
         return serialList.value.map((serial) => cartLineOf(chosen, 0, 1, { serialNumbers: [serial], ...locked }));
