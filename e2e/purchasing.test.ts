@@ -124,13 +124,18 @@ test('a reception is found by its product, and typed lines aren’t closed away'
   await page.keyboard.press('Enter');
   await scan('7750182000888');
   await press('Crear producto');
-  await page.getByLabel('Nombre').fill('Galleta');
+  await page.keyboard.type('Galletas');
+  await page.getByLabel('Precio venta').fill('1.5');
+  // Given up by keyboard, and begun again.
+  await page.getByRole('button', { name: 'Cancelar', exact: true }).press('Enter');
+  await press('Crear producto');
+  await page.keyboard.type('Galleta');
   await page.getByLabel('Precio venta').fill('1.5');
   await page.keyboard.press('Enter');
   await page.getByLabel('Cantidad de Galleta').waitFor();
   const { products } = await core.listCatalogue();
-  const created = products.find(({ name }) => name === 'Galleta');
-  expect(created).toMatchObject({ sku: '7750182000888', taxAffectation: 'gravado' });
+  const created = products.filter(({ name }) => name.startsWith('Galleta'));
+  expect(created).toMatchObject([{ name: 'Galleta', sku: '7750182000888', taxAffectation: 'gravado' }]);
 
   await page.getByRole('tab', { selected: true }).getByLabel('Cerrar').click();
   await page.getByText('Se perderá lo que no guardaste.').waitFor();
