@@ -108,6 +108,9 @@ test('only a PIN opens the window, and each worker finds the modules of their ro
   await keys('Enter');
   await page.getByText('PIN incorrecto.').waitFor();
   expect(await rail().count()).toBe(0);
+  // The second try isn't added to the first.
+  await page.keyboard.type('1');
+  expect(await page.getByLabel(`PIN de ${ANA.name}`).inputValue()).toBe('1');
   await press('Volver');
   // Whoever is locked out can still put the window away.
   await page.getByRole('button', { name: 'Minimizar' }).click({ trial: true });
@@ -183,6 +186,31 @@ test('by keyboard alone, tabs keep what was half done and are never lost by mist
   await press('Todas las pestañas');
   await page.getByRole('menuitem', { name: 'Por cobrar' }).click();
   expect(await tabInFront()).toBe('Por cobrar');
+  await leave();
+});
+
+test('a record that is half typed isn’t lost with its tab, nor a scan in a dialog that one comes back to', async () => {
+  await enter(ROSA);
+  await rail().getByText('Clientes').click();
+  await press('Nuevo cliente');
+  await page.getByPlaceholder('Ej. CLI-001').waitFor();
+  await page.getByPlaceholder('Nombre o razón social').fill('Bodega Luz');
+  await keys('Control+w');
+  await press('Seguir editando');
+  await page.getByPlaceholder('Ej. CLI-001').fill('CLI-1');
+  await keys('Enter');
+  // Saved, it closes by itself.
+  await expect.poll(tabs).toEqual(['Venta #1', 'Clientes']);
+
+  await keys('Control+k');
+  await page.keyboard.type('kardex');
+  await keys('Enter');
+  const search = page.getByRole('dialog').getByLabel('Buscar producto');
+  await search.waitFor();
+  await keys('Control+Tab', 'Control+Shift+Tab');
+  await page.keyboard.type('arroz');
+  expect(await search.inputValue()).toBe('arroz');
+  await keys('Escape');
   await leave();
 });
 

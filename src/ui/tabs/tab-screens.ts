@@ -39,7 +39,10 @@ const closing =
   (name: string): Route =>
   ({ id, data }) => ({ name, props: { data, tabId: id, onClose: () => tabs.close(id) } });
 
-/** An editor stays open for further changes, except after creating: the new record is done. Lists read again. */
+/**
+ * An editor stays open for further changes, except after creating: the new record is done. Once somebody has typed in it,
+ * closing its tab asks first, until it is saved.
+ */
 const editor =
   <Kind extends TabKind>(name: string, inputs: (data?: DataOf<Kind>) => Record<string, unknown>): Route<Kind> =>
   (tab) => ({
@@ -47,8 +50,10 @@ const editor =
     props: {
       ...inputs(tab.data),
       tabId: tab.id,
+      onInput: () => tabs.setDirty(tab.id, true),
       onSaved(_tabId: string, outcome: 'created' | 'updated') {
         if (outcome === 'created') tabs.close(tab.id);
+        else tabs.setDirty(tab.id, false);
       },
       onCancel: () => tabs.close(tab.id),
     },
