@@ -56,7 +56,7 @@ it.each([
     'Salieron 1.5 und de V-1. Quedan 2.5 pendientes y la venta sigue en «Por entregar».',
   ],
   [-3, 'Escribe cuánto se entrega de al menos una línea.', undefined],
-  ['' as const, 'Escribe cuánto se entrega de al menos una línea.', undefined],
+  [0, 'Escribe cuánto se entrega de al menos una línea.', undefined],
 ])('of 4 owed, %s typed', (ahora, summary, result) => {
   const totals = totalesDeEntrega(
     entregaLineas({ lines: [aReceiptLine({ quantity: 4 })] }).map((line) => ({ ...line, ahora })),

@@ -17,7 +17,7 @@ export interface EntregaLinea {
   /** Still travelling to the warehouse that hands it over. */
   enCamino: number;
   /** As typed. */
-  ahora: number | '';
+  ahora: number;
 }
 
 /** What can leave the warehouse now. */
@@ -38,8 +38,7 @@ export function entregaLineas({ lines, transfers }: Pick<SaleReceipt, 'lines' | 
 
 /** What the typed quantity comes to: never more than can leave. */
 export function seEntrega(line: EntregaLinea) {
-  const typed = Number(line.ahora);
-  return typed > 0 && Number.isFinite(typed) ? Math.min(roundQuantity(typed), entregable(line)) : 0;
+  return Math.min(roundQuantity(Math.max(0, line.ahora)), entregable(line));
 }
 
 export function totalesDeEntrega(lines: readonly EntregaLinea[]) {

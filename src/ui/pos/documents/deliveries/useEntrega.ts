@@ -1,5 +1,6 @@
 import { computed, proxyRefs, ref } from 'vue';
 import { useAction } from '../../../composables/useAction';
+import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
 import { type EntregaLinea, entregaLineas, resultadoDeEntrega, seEntrega, totalesDeEntrega } from './entrega-lineas';
@@ -7,6 +8,8 @@ import { type EntregaLinea, entregaLineas, resultadoDeEntrega, seEntrega, totale
 /** Hands over the goods that a paid sale still owes, all of them or some. */
 export function useEntrega(saleId: string) {
   const pos = usePos();
+  // By it a quantity's field tells a scanned product from a number.
+  useCatalogue();
   const number = ref('');
   const lines = ref<EntregaLinea[]>([]);
   const { busy: saving, error: refusal, run } = useAction();
