@@ -2,21 +2,21 @@ import { nextTick } from 'vue';
 
 /*
  * Where the cursor goes while products are ordered with a scanner in hand: from the search to the quantity of what was
- * found, and back.
+ * found, and back. The order itself has no search: there it is the first supplier's part.
  */
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
-const searchOf = (part: Element | null | undefined) =>
-  part?.closest('.reab')?.querySelector<HTMLInputElement>('.field-search input');
+const startOf = (part: Element | null | undefined) =>
+  part?.closest('.reab')?.querySelector<HTMLElement>('.field-search input, .reab__order-head');
 
 /** The next scan takes the place of the last one. `change` may take away the part that has the cursor. */
-export async function backToSearch(part: Element | null | undefined, change?: () => void) {
-  const search = searchOf(part);
+export async function backToStart(part: Element | null | undefined, change?: () => void) {
+  const start = startOf(part);
   change?.();
   await nextTick();
-  search?.focus();
-  search?.select();
+  start?.focus();
+  if (start instanceof HTMLInputElement) start.select();
 }
 
 /** Enter in the search: on to the quantity, once a single product is left. */

@@ -1,5 +1,5 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
-import { searchProducts } from '../../../core/domain/catalogue/product-search';
+import { productByCode, searchProducts } from '../../../core/domain/catalogue/product-search';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { SupplierQuote } from '../../../core/types/supplier-prices';
 import { useCatalogue } from '../../composables/useCatalogue';
@@ -75,12 +75,13 @@ export function useSupplierGoods(board: ReabStore, supply: BoardSupply, added: (
     list: {
       search: (text, limit) =>
         text ? searchProducts(index.value, text, limit, (product) => !isListed(product)) : firstProducts(limit),
-      byCode: (code) => {
-        const [product] = searchProducts(index.value, code, 1).items;
-        return product && !isListed(product) ? product : undefined;
-      },
+      byCode: (code) => productByCode(index.value, code),
     },
+    enterTakes: ['code', 'highlighted'],
     take(product) {
+      // Scanned although it stands in the list: there it is. What is new must not be hidden either.
+      search.value = isListed(product) ? product.sku : '';
+      band.value = 'all';
       extraIds.value = new Set([...extraIds.value, product.productId]);
       picking.value = false;
       added(product);
