@@ -58,6 +58,12 @@ it('where the shop asks for a shift, nobody writes without one', async () => {
   await createCustomer('B');
 });
 
+it('no till asks for a PIN before somebody has one who could take that back', async () => {
+  service.cashierCache.write(service.cashierCache.read().filter(({ role }) => role === 'cashier'));
+  await expect(core.updatePolicies({ requireShiftLogin: true })).rejects.toThrow('Nadie podría volver a entrar');
+  await createCustomer('A');
+});
+
 it('a locked screen lets nobody write, whatever the shop asks for', async () => {
   await createCustomer('A');
   expect(lastActor()).toBe('supervisor-01');

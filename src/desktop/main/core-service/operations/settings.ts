@@ -1,3 +1,4 @@
+import { DomainError } from '../../../../core/domain/domain-error';
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { SettingsOperations } from '../../../../core/types/operations/settings';
 import { markNotificationRead } from '../../../../core/use-cases/notifications';
@@ -9,6 +10,7 @@ import {
 import { resolveBoundLocation } from '../bound-location';
 import type { CoreService } from '../core-service';
 import { command, idCommand, raising, signed, silent } from '../forms';
+import { listAuthorizers, refreshCashierCache } from '../shift';
 
 /** The settings travel whole: a change made on top of old ones would bring all of those back everywhere. */
 function requireNewestSettings({ sync, workspace }: CoreService) {
@@ -17,6 +19,17 @@ function requireNewestSettings({ sync, workspace }: CoreService) {
       'Esta terminal todavía está recibiendo los datos del negocio. Cambia la configuración cuando termine.',
     );
   }
+}
+
+/** A till that asks for a PIN before anybody has one would stay shut, also to whoever could take the policy back. */
+async function requireSomeoneWithPin(service: CoreService) {
+  if (service.workspace !== 'real' || listAuthorizers(service).length > 0) return;
+  await refreshCashierCache(service);
+  if (listAuthorizers(service).length > 0) return;
+  throw new DomainError(
+    'Nadie podría volver a entrar: esta terminal no conoce a ningún supervisor o administrador con PIN. ' +
+      'Créalo en Cajeros y vuelve a intentarlo.',
+  );
 }
 
 export const settings = (service: CoreService): Asynchronous<SettingsOperations> => ({
@@ -30,6 +43,7 @@ export const settings = (service: CoreService): Asynchronous<SettingsOperations>
   }),
   updatePolicies: raising(service, async (changes) => {
     requireNewestSettings(service);
+    if (changes.requireShiftLogin) await requireSomeoneWithPin(service);
     const config = await command(service, updatePolicies)(changes);
     service.adoptTenantConfig(config);
     if (service.workspace === 'real') service.practiceEnabled = config.practiceEnabled !== false;
