@@ -85,6 +85,7 @@ test('a customer brings part of a sale back: goods, money and paper agree', asyn
   const paper = asked.find((sent) => sent.includes('NOTA DE CRÉDITO INTERNA'));
   // Of 42.37 + 7.63 the first two of four bags carry half.
   expect(paper).toMatch(/Venta V-00-000001.*S\/ 25\.00.*S\/ 21\.19.*S\/ 3\.81/s);
+  expect(paper).toMatch(/S\/ 13\.75.*S\/ 10\.00.*CARGO POR REPOSICIÓN.*S\/ 1\.25/s);
 
   await page.getByText('No se pudo imprimir').waitFor();
   await press('Entendido');

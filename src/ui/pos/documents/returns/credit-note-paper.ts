@@ -5,7 +5,7 @@ import { letterhead } from '../../../print/letterhead';
 import { fiscalCodes } from '../../../print/qr-sunat';
 import { moneyText, type ReceiptPrintDoc } from '../../../print/receipt-doc';
 import type { usePos } from '../../../stores/pos-store';
-import { fechaYHora, reasonOf, refundsOfRow } from './return-texts';
+import { fechaYHora, feeOf, reasonOf, refundsOfRow } from './return-texts';
 
 interface CreditNotePaperOptions {
   logo: 'ticket' | 'colour';
@@ -23,6 +23,7 @@ export async function creditNotePaper(
   { logo, original, labelOf, voucher }: CreditNotePaperOptions,
 ): Promise<ReceiptPrintDoc> {
   const { documentNumber, fiscal, customerName, customerDoc, subtotal, taxTotal, total } = row;
+  const fee = feeOf(row);
   const head = await letterhead(pos, { logo });
   const codes =
     fiscal &&
@@ -50,10 +51,11 @@ export async function creditNotePaper(
       ...{ name, unitCode, quantity, unitPrice },
       lineTotal: credit,
     })),
-    payments: refundsOfRow(row).map(({ methodCode, amount }) => ({
-      label: `Reembolso ${labelOf(methodCode)}`,
-      amount,
-    })),
+    payments: [
+      ...refundsOfRow(row).map(({ methodCode, amount }) => ({ label: `Reembolso ${labelOf(methodCode)}`, amount })),
+      // Without it the customer wonders where the rest of the credit went.
+      ...(fee > 0 ? [{ label: 'Cargo por reposición', amount: fee }] : []),
+    ],
     subtotal,
     taxTotal,
     total,
