@@ -25,7 +25,7 @@ it.each([
 it('stands beside a dialog, unless it would cover what is typed there', () => {
   const field = { top: 300, bottom: 340, left: 570 };
   expect(panelPosition(field, 1180, 720, { top: 170, bottom: 660, left: 298 })).toEqual({ top: 170, left: 38 });
-  expect(panelPosition(field, 1180, 720, { top: 500, bottom: 660, left: 202 })).toEqual({ top: 412, left: 8 });
+  expect(panelPosition(field, 1180, 720, { top: 500, bottom: 660, left: 202 })).toEqual({ top: 412, left: 0 });
   expect(panelPosition(field, 1180, 720, { top: 170, bottom: 660, left: 150 })).toEqual({ top: 348, left: 570 });
 });
 

@@ -15,7 +15,7 @@ interface Box {
 }
 
 /** What the panel may cover at the edge of a dialog: no more than icons and names stand there. */
-const COVERED = 64;
+const COVERED = 56;
 
 /**
  * Beside the dialog, whose other fields and buttons are needed too, where it leaves the room. Else beside the field and
@@ -23,9 +23,10 @@ const COVERED = 64;
  */
 export function panelPosition(field: Box, windowWidth: number, windowHeight: number, dialog?: Box) {
   const lowest = Math.max(GAP, windowHeight - PANEL.height - GAP);
-  if (dialog && GAP + PANEL.width - dialog.left <= COVERED) {
+  if (dialog && PANEL.width - dialog.left <= COVERED) {
     const top = Math.min(Math.max(GAP, dialog.top), lowest);
-    return { top, left: Math.max(GAP, dialog.left - GAP - PANEL.width) };
+    // At the very edge of the window if need be: a few pixels more would hide what is typed first in a field.
+    return { top, left: Math.max(0, dialog.left - GAP - PANEL.width) };
   }
   const below = field.bottom + GAP;
   const above = field.top - GAP - PANEL.height;

@@ -12,14 +12,17 @@ const label = ref('');
 const value = ref('');
 /** Where the field stands in the window. */
 const rect = shallowRef<DOMRect>();
+/** Once scrolled away, the field needs no keys: they would cover what the finger looks for. */
+const inSight = ref(true);
 /** Whether this terminal uses the keypad at all. */
 const on = ref(recall(STORED_AS) !== 'off');
 
 const isTouch = computed(() => useInputMode().resolved.value === 'touch');
 const enabled = computed(() => isTouch.value && on.value);
-const visible = computed(() => enabled.value && !!el.value);
+const visible = computed(() => enabled.value && !!el.value && inSight.value);
 
 let ownInputMode: string | null = null;
+let sight: IntersectionObserver | undefined;
 
 function togglePref() {
   on.value = !on.value;
@@ -35,10 +38,16 @@ function bind(input: HTMLInputElement, caption: string) {
   label.value = caption;
   value.value = input.value;
   refreshRect();
+  inSight.value = true;
+  sight = new IntersectionObserver((changes) => {
+    inSight.value = changes.at(-1)?.isIntersecting ?? true;
+  });
+  sight.observe(input);
 }
 
 function unbind(input: HTMLInputElement | undefined) {
   if (!input || input !== el.value) return;
+  sight?.disconnect();
   if (ownInputMode === null) input.removeAttribute('inputmode');
   else input.setAttribute('inputmode', ownInputMode);
   el.value = undefined;
