@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { LocationReadModel } from '../src/core/types/locations';
 import type { ProductReadModel } from '../src/core/types/products';
 import type { SaleReceipt } from '../src/core/types/receipts';
+import { scanInto } from './support/scanner';
 import { startTerminal, type Terminal } from './support/terminal';
 
 /** A till without keyboard and mouse: the window gets touches, and what a scanner types. */
@@ -154,4 +155,31 @@ test('a correction can be thought over', async () => {
   await touch(ticket().getByRole('button', { name: 'Quitar' }).last());
   await press('Corregir');
   await page.getByRole('dialog', { name: 'Corregir venta' }).waitFor();
+});
+
+test('goods are scanned into a document right after it was touched open', async () => {
+  const rail = page.getByRole('navigation');
+  await touch(rail.getByText('Inventario', { exact: true }));
+  await touch(rail.getByText('Compra rápida', { exact: true }));
+  await page.getByLabel('Buscar producto').last().waitFor();
+  await scanInto(page, SODA, BISCUITS, BISCUITS);
+  await touch(page.locator('.kpend__add'));
+  const line = (name: string) => page.locator('.rcp__lines tbody tr', { hasText: name });
+  await line('Gaseosa').waitFor();
+  await line('Galletas').first().waitFor();
+  expect(await page.locator('.tab', { hasText: 'Compra rápida' }).count()).toBe(1);
+
+  // What was touched last takes no code either.
+  await touch(page.getByRole('button', { name: 'Crédito', exact: true }));
+  await scanInto(page, SODA);
+  await page.locator('.kpend__name', { hasText: 'Gaseosa' }).waitFor();
+
+  // Scrolled away, a field takes its keys along: they would cover the others.
+  await page.setViewportSize({ width: 940, height: 420 });
+  await touch(page.getByLabel('Cantidad', { exact: true }));
+  const keys = page.getByRole('group', { name: 'Teclado numérico' });
+  await keys.waitFor();
+  await page.getByText('entra al stock con su costo').scrollIntoViewIfNeeded();
+  await keys.waitFor({ state: 'hidden' });
+  expect(await page.getByLabel('Cantidad', { exact: true }).inputValue()).toBe('1');
 });

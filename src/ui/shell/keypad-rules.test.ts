@@ -24,9 +24,26 @@ it.each([
 
 it('stands beside a dialog, unless it would cover what is typed there', () => {
   const field = { top: 300, bottom: 340, left: 570 };
-  expect(panelPosition(field, 1180, 720, { top: 170, bottom: 660, left: 298 })).toEqual({ top: 170, left: 38 });
-  expect(panelPosition(field, 1180, 720, { top: 500, bottom: 660, left: 202 })).toEqual({ top: 412, left: 0 });
-  expect(panelPosition(field, 1180, 720, { top: 170, bottom: 660, left: 150 })).toEqual({ top: 348, left: 570 });
+  expect(panelPosition(field, 1180, 720, { dialog: { top: 170, bottom: 660, left: 298 } })).toEqual({
+    top: 170,
+    left: 38,
+  });
+  expect(panelPosition(field, 1180, 720, { dialog: { top: 500, bottom: 660, left: 202 } })).toEqual({
+    top: 412,
+    left: 0,
+  });
+  expect(panelPosition(field, 1180, 720, { dialog: { top: 170, bottom: 660, left: 150 } })).toEqual({
+    top: 348,
+    left: 570,
+  });
+});
+
+it('leaves the button in sight that adds what the number is for', () => {
+  const field = (top: number) => ({ top, bottom: top + 40, left: 600 });
+  const strip = (top: number) => ({ top, bottom: top + 120, left: 300 });
+  expect(panelPosition(field(150), 940, 600, { strip: strip(130) })).toEqual({ top: 258, left: 600 });
+  expect(panelPosition(field(440), 940, 600, { strip: strip(420) })).toEqual({ top: 112, left: 600 });
+  expect(panelPosition(field(240), 940, 600, { strip: strip(220) })).toEqual({ top: 292, left: 340 });
 });
 
 it('stays in a window too low for both', () => {

@@ -17,20 +17,34 @@ interface Box {
 /** What the panel may cover at the edge of a dialog: no more than icons and names stand there. */
 const COVERED = 56;
 
+interface Surroundings {
+  dialog?: Box;
+  /** The product that waits for this number, with the buttons that end it. */
+  strip?: Box;
+}
+
 /**
  * Beside the dialog, whose other fields and buttons are needed too, where it leaves the room. Else beside the field and
- * inside the window: below it, else above it, else as low as the window allows.
+ * inside the window: below it and its strip, else above them, else as low as the window allows.
  */
-export function panelPosition(field: Box, windowWidth: number, windowHeight: number, dialog?: Box) {
+export function panelPosition(
+  field: Box,
+  windowWidth: number,
+  windowHeight: number,
+  { dialog, strip = field }: Surroundings = {},
+) {
   const lowest = Math.max(GAP, windowHeight - PANEL.height - GAP);
   if (dialog && PANEL.width - dialog.left <= COVERED) {
     const top = Math.min(Math.max(GAP, dialog.top), lowest);
     // At the very edge of the window if need be: a few pixels more would hide what is typed first in a field.
     return { top, left: Math.max(0, dialog.left - GAP - PANEL.width) };
   }
-  const below = field.bottom + GAP;
-  const above = field.top - GAP - PANEL.height;
+  const below = strip.bottom + GAP;
+  const above = strip.top - GAP - PANEL.height;
   const top = below + PANEL.height <= windowHeight ? below : above >= 0 ? above : lowest;
+  // Over the product's name rather than over the button that adds it.
+  const before = field.left - GAP - PANEL.width;
+  if (top === lowest && strip !== field && before >= 0) return { top, left: before };
   const rightmost = Math.max(GAP, windowWidth - PANEL.width - GAP);
   return { top, left: Math.min(Math.max(GAP, field.left), rightmost) };
 }

@@ -1,11 +1,7 @@
 import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue';
-import { takesText } from '../../../composables/scan-end';
+import { isStrayText } from '../../../composables/stray-text';
 import { selectoresDeClienteAbiertos } from '../customers/selectores-de-cliente';
 import type { SaleTab } from '../sale-tab';
-
-/** After a click or a touch the cursor may stand nowhere, and what the scanner types would be lost. */
-const isStrayText = ({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) =>
-  key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !takesText(target);
 
 export const isDialogOpen = () => document.querySelector('[aria-modal="true"]') !== null;
 
