@@ -309,7 +309,8 @@ test('the bell tells what needs attention and opens it', async () => {
   await bell().focus();
   await keys('Enter');
   await page.getByRole('menuitem', { name: 'Reponer: Arroz' }).waitFor();
-  await keys('ArrowDown', 'Enter');
+  // From the last entry back to the first, not to what lies behind.
+  await keys('ArrowUp', 'Tab', 'Enter');
   expect(await tabInFront()).toBe('Reabastecimiento');
 });
 
