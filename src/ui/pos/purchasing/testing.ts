@@ -55,12 +55,9 @@ export async function openPurchasingWindow(options?: TestShopOptions, answers?: 
 
   /** A request of the window, as the host passes it on. */
   // biome-ignore lint/suspicious/noExplicitAny: a channel carries anything
-  const command = (request: any) => ({
-    ...shop.as(worker.role),
-    terminalSeries: '01',
-    locationId: 'tienda',
-    ...request,
-  });
+  const signed = (request: any) => ({ ...shop.as(worker.role), terminalSeries: '01', ...request });
+  /** Of goods that come in at the till's own place unless it names another. */
+  const command: typeof signed = (request) => signed({ locationId: 'tienda', ...request });
 
   const window = await openTestWindow({
     getTenantConfig: async () => shop.configure({}),
@@ -78,8 +75,8 @@ export async function openPurchasingWindow(options?: TestShopOptions, answers?: 
     listSupplierPrices: (query) => listSupplierPrices(shop, tenantId, query as SupplierPricesQuery),
     listPurchaseOrdersDetailed: (filter) => listPurchaseOrdersDetailed(shop, tenantId, filter as PurchaseOrderFilter),
     listPurchasesDetailed: (filter) => listPurchasesDetailed(shop, tenantId, filter as PurchaseFilter),
-    createPurchaseOrder: (request) => createPurchaseOrder(shop, command(request)),
-    updatePurchaseOrder: (request) => updatePurchaseOrder(shop, command(request)),
+    createPurchaseOrder: (request) => createPurchaseOrder(shop, signed(request)),
+    updatePurchaseOrder: (request) => updatePurchaseOrder(shop, signed(request)),
     approvePurchaseOrder: (purchaseOrderId) => approvePurchaseOrder(shop, command({ purchaseOrderId })),
     saveDraftReceipt: (request) => saveDraftReceipt(shop, command(request)),
     finalizeDraftReceipt: (request) => finalizeDraftReceipt(shop, command(request)),

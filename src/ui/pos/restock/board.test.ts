@@ -103,7 +103,7 @@ it('what was approved meanwhile only leaves the cart; what was cancelled is orde
   board.locationId = 'almacen';
   board.addToCart(line(50, 10));
   await confirm();
-  const purchaseOrderId = board.purchaseOrderOf(supplier.supplierId) ?? '';
+  const purchaseOrderId = board.partOf(supplier.supplierId).purchaseOrderId() ?? '';
   worker.role = 'admin';
   await app.pos.approvePurchaseOrder(purchaseOrderId);
   const before = await orders();
@@ -117,7 +117,7 @@ it('what was approved meanwhile only leaves the cart; what was cancelled is orde
   worker.role = 'supervisor';
   board.addToCart(line(60, 10));
   await confirm();
-  const cancelled = board.purchaseOrderOf(supplier.supplierId) ?? '';
+  const cancelled = board.partOf(supplier.supplierId).purchaseOrderId() ?? '';
   await cancelPurchaseOrder(shop, { ...shop.as('admin'), purchaseOrderId: cancelled, reason: 'Error' });
   worker.role = 'admin';
   expect(await confirm()).toBe('');
@@ -132,7 +132,7 @@ it('goods that were approved meanwhile are not bought again with what was added 
   board.addToCart(line(70, 10));
   await confirm();
   worker.role = 'admin';
-  await app.pos.approvePurchaseOrder(board.purchaseOrderOf(supplier.supplierId) ?? '');
+  await app.pos.approvePurchaseOrder(board.partOf(supplier.supplierId).purchaseOrderId() ?? '');
   worker.role = 'supervisor';
   board.addToCart(line(20, 8, 'te'));
   expect(await confirm()).toContain('Se necesita un administrador');
@@ -143,6 +143,27 @@ it('goods that were approved meanwhile are not bought again with what was added 
     'approved 160',
     'approved 700',
   ]);
+});
+
+it('who goes on to another warehouse while an order is confirmed keeps what he orders there', async () => {
+  const { board, confirm } = await openBoard();
+  board.locationId = 'tienda';
+  board.addToCart(line(3, 4));
+  board.locationId = 'almacen';
+  board.addToCart(line(2, 6));
+  const confirming = confirm();
+  board.locationId = 'tienda';
+  expect(await confirming).toBe('');
+  const ordered = await shop.readModelStore.listPurchaseOrders(shop.tenantId);
+  expect(ordered.find(({ totals }) => totals.total === 12)).toMatchObject({
+    locationId: 'almacen',
+    status: 'approved',
+  });
+  await board.reloadDrafts();
+  expect(board.cart).toMatchObject([{ quantity: 3 }]);
+  expect(board.partOf(supplier.supplierId).purchaseOrderId()).toBeUndefined();
+  board.locationId = 'almacen';
+  expect(board.cart).toEqual([]);
 });
 
 it('each warehouse proposes its own quantity, and a notice brings its product into view', async () => {

@@ -137,14 +137,14 @@ it('what the core refuses stays in the order, is told, and is sent again', async
 it('a discarded order doesn’t come back while its draft can’t be deleted', async () => {
   board.addToCart(line('arroz', 'andina'));
   await settled();
-  board.rememberPurchaseOrder('andina', 'OC-1');
-  expect(board.purchaseOrderOf('andina')).toBe('OC-1');
+  void board.partOf('andina').rememberPurchaseOrder('OC-1');
+  expect(board.partOf('andina').purchaseOrderId()).toBe('OC-1');
   refusal = 'Disco lleno';
   await board.discardOrder('andina');
   expect([board.error, ...shown()]).toEqual(['Disco lleno']);
   refusal = '';
   board.addToCart(line('sal', 'andina'));
-  expect(board.purchaseOrderOf('andina')).toBeUndefined();
+  expect(board.partOf('andina').purchaseOrderId()).toBeUndefined();
   await board.reloadDrafts();
   expect(stored()).toEqual(['almacen andina sal']);
 });

@@ -41,7 +41,8 @@ function createReabStore() {
   /** By warehouse: a change of warehouse never mixes the orders of two. */
   const carts = shallowReactive(new Map<string, readonly ReabLine[]>());
   const locationId = ref('');
-  const cart = computed(() => carts.get(locationId.value) ?? []);
+  const cartAt = (place: string) => carts.get(place) ?? [];
+  const cart = computed(() => cartAt(locationId.value));
   const foco = ref('');
   const pendingAdd = shallowRef<AddCandidate | null>(null);
   const error = ref('');
@@ -73,9 +74,9 @@ function createReabStore() {
   }
 
   /** Stores one supplier's part of the order as it stands. */
-  async function saveOrder(key: string) {
-    const order = orderOf(locationId.value, key);
-    const lines = cart.value.filter((line) => supplierKeyOf(line.supplierId) === key);
+  async function saveOrder(key: string, place = locationId.value) {
+    const order = orderOf(place, key);
+    const lines = cartAt(place).filter((line) => supplierKeyOf(line.supplierId) === key);
     const [first] = lines;
     const known = draftIds.get(order);
     if (!first && !known) return true;
@@ -84,7 +85,7 @@ function createReabStore() {
     else draftIds.delete(order);
     const { supplierId, supplierName = '' } = first ?? {};
     return store({
-      ...{ draftId, locationId: locationId.value, supplierId, supplierName, lines: lines.map(draftLineOf) },
+      ...{ draftId, locationId: place, supplierId, supplierName, lines: lines.map(draftLineOf) },
       purchaseOrderId: purchaseOrders.get(draftId),
     });
   }
@@ -115,9 +116,32 @@ function createReabStore() {
     void saveOrder(supplierKeyOf(changed.supplierId));
   }
 
-  async function discardOrder(key: string) {
-    setCart(cart.value.filter((line) => supplierKeyOf(line.supplierId) !== key));
-    await saveOrder(key);
+  const discardOrder = (key: string) => partOf(key).discard();
+
+  /** One supplier's part of the order, which stays that of its warehouse when the board goes on to another. */
+  function partOf(key: string) {
+    const place = locationId.value;
+    const draftId = () => draftIds.get(orderOf(place, key)) ?? '';
+    return {
+      locationId: place,
+      /** A confirmation that failed half-way goes on with the purchase order it had made, or the goods come twice. */
+      purchaseOrderId: () => purchaseOrders.get(draftId()),
+      async rememberPurchaseOrder(purchaseOrderId: string) {
+        if (!draftId()) return;
+        purchaseOrders.set(draftId(), purchaseOrderId);
+        await saveOrder(key, place);
+      },
+      /** All of it, or these products. */
+      async discard(productIds?: ReadonlySet<string>) {
+        const isGone = ({ supplierId, productId }: ReabLine) =>
+          supplierKeyOf(supplierId) === key && (!productIds || productIds.has(productId));
+        carts.set(
+          place,
+          cartAt(place).filter((line) => !isGone(line)),
+        );
+        await saveOrder(key, place);
+      },
+    };
   }
 
   /** Shows the orders as the core has them, on top of them what couldn't be stored yet. Fails when they can't be read. */
@@ -190,20 +214,13 @@ function createReabStore() {
     cartLine,
     saveOrder,
     discardOrder,
+    partOf,
     reloadDrafts,
     requestAdd,
     /** Ends the comparison of prices with a choice. */
     confirmAdd(choice: ChosenPrice) {
       if (pendingAdd.value) add(pendingAdd.value, choice);
       pendingAdd.value = null;
-    },
-    /** A confirmation that failed half-way goes on with the purchase order it had made, or the goods come twice. */
-    purchaseOrderOf: (key: string) => purchaseOrders.get(draftIds.get(orderOf(locationId.value, key)) ?? ''),
-    async rememberPurchaseOrder(key: string, purchaseOrderId: string) {
-      const draftId = draftIds.get(orderOf(locationId.value, key));
-      if (!draftId) return;
-      purchaseOrders.set(draftId, purchaseOrderId);
-      await saveOrder(key);
     },
   });
 }

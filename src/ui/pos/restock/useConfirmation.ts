@@ -16,18 +16,10 @@ export function useConfirmation(board: ReabStore, confirmed: (text: string) => v
   /** The order being confirmed. */
   const key = ref('');
 
-  async function orderBegun(ofKey: string) {
-    const purchaseOrderId = board.purchaseOrderOf(ofKey);
+  async function orderBegun(purchaseOrderId: string | undefined) {
     if (!purchaseOrderId) return undefined;
     const [order] = await pos.listPurchaseOrdersDetailed({ purchaseOrderIds: [purchaseOrderId] });
     return order?.status === 'cancelled' ? undefined : order;
-  }
-
-  async function newOrder({ key: ofKey, supplierId, supplierName }: SupplierOrder<ReabLine>) {
-    const locationId = board.locationId || undefined;
-    const { purchaseOrderId } = await pos.createPurchaseOrder({ supplierId, supplierName, locationId });
-    await board.rememberPurchaseOrder(ofKey, purchaseOrderId);
-    return purchaseOrderId;
   }
 
   const itemOf = ({ productId, sku, name, quantity, unitCost, taxRate, unitCode }: ReabLine) => ({
@@ -37,19 +29,29 @@ export function useConfirmation(board: ReabStore, confirmed: (text: string) => v
   });
 
   async function send(order: SupplierOrder<ReabLine>) {
-    const begun = await orderBegun(order.key);
+    // The user may go on to another warehouse meanwhile.
+    const part = board.partOf(order.key);
+    const newOrder = async () => {
+      const { supplierId, supplierName } = order;
+      const locationId = part.locationId || undefined;
+      const { purchaseOrderId } = await pos.createPurchaseOrder({ supplierId, supplierName, locationId });
+      await part.rememberPurchaseOrder(purchaseOrderId);
+      return purchaseOrderId;
+    };
+
+    const begun = await orderBegun(part.purchaseOrderId());
     const isDraft = begun?.status === 'draft';
     // Somebody else may have approved it meanwhile.
     const sent = new Set(isDraft ? [] : begun?.items.map(({ productId }) => productId));
     const left = order.lines.filter(({ productId }) => !sent.has(productId));
     if (left.length > 0) {
       // What is under way must be forgotten before the next order takes its place: that one may wait for approval too.
-      for (const productId of sent) board.removeFromCart(productId);
-      const purchaseOrderId = isDraft ? begun.purchaseOrderId : await newOrder(order);
+      if (sent.size > 0) await part.discard(sent);
+      const purchaseOrderId = isDraft ? begun.purchaseOrderId : await newOrder();
       await pos.updatePurchaseOrder({ purchaseOrderId, items: left.map(itemOf) });
       await pos.approvePurchaseOrder(purchaseOrderId);
     }
-    await board.discardOrder(order.key);
+    await part.discard();
   }
 
   const confirm = (order: SupplierOrder<ReabLine>) =>
