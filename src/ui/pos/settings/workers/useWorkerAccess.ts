@@ -18,14 +18,14 @@ const list = new Intl.ListFormat('es-PE');
  * each of these by itself: when one is refused, those before it are saved, and the form says so.
  */
 export function useWorkerAccess(
-  worker: CashierAdminRow,
-  rule: DiscountRule | undefined,
+  props: Readonly<{ worker: CashierAdminRow; rule?: DiscountRule }>,
   changed: (change: WorkerChange) => void,
 ) {
+  const { worker, rule } = props;
   const pos = usePos();
   const isAdmin = computed(() => pos.currentRole === 'admin');
-  /** Who leads others keeps no hours and asks nobody about a discount. */
-  const hasLimits = rolConHorario(worker.role);
+  /** Who leads others keeps no hours and asks nobody about a discount. The role can change while this is open. */
+  const hasLimits = computed(() => rolConHorario(props.worker.role));
 
   const mode = limitMode(worker.maxDiscountPct);
   const form = reactive({
@@ -53,7 +53,7 @@ export function useWorkerAccess(
       changed(change);
     };
     const whole = await run(async () => {
-      const horario = hasLimits && isAdmin.value ? scheduleOf(form.week) : stored.horario;
+      const horario = hasLimits.value && isAdmin.value ? scheduleOf(form.week) : stored.horario;
       if (canonicalJson(horario) !== canonicalJson(stored.horario)) {
         await pos.setCashierHorario(cashierId, horario);
         stored.horario = horario;
@@ -65,7 +65,7 @@ export function useWorkerAccess(
       const permissions = [...form.permissions];
       await pos.setCashierPermissions(cashierId, permissions);
       note('los permisos', { permissions });
-      const maxDiscountPct = hasLimits ? limitValue(form.limit, form.percent) : null;
+      const maxDiscountPct = hasLimits.value ? limitValue(form.limit, form.percent) : null;
       // Only an administrator may change it.
       if (isAdmin.value && maxDiscountPct !== stored.maxDiscountPct) {
         await pos.setCashierPriceLimit(cashierId, maxDiscountPct);

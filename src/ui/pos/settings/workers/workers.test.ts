@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
+import { reactive } from 'vue';
 import type { CashierAdminRow } from '../../../../core/types/workers';
 import { promptConfirm, usePromptState } from '../../../composables/usePrompt';
 import { createTestApp, openTestWindow } from '../../../stores/testing';
@@ -123,7 +124,7 @@ it('what was typed and refused stands there at the next try, but no secret', asy
 
 it('saves one right after the other: a refusal keeps what went before, and sends it no second time', async () => {
   const changed = vi.fn();
-  const access = useWorkerAccess(EVA, undefined, changed);
+  const access = useWorkerAccess({ worker: EVA }, changed);
   Object.assign(access.form, { limit: 'free', locationIds: [] });
   for (const day of access.form.week) day.works = false;
   refused = 'permissions';
@@ -144,17 +145,20 @@ it('saves one right after the other: a refusal keeps what went before, and sends
 });
 
 it('sends no hours that can’t be, no limit of who leads others, and nothing that a supervisor may not change', async () => {
-  const wrong = useWorkerAccess(EVA, undefined, () => undefined);
+  const wrong = useWorkerAccess({ worker: EVA }, () => undefined);
   Object.assign(wrong.form.week[0] ?? {}, { to: '08:00' });
   expect(await wrong.save()).toBe(false);
   expect([wrong.error.value, sent]).toEqual(['El lunes empieza y termina a la misma hora.', []]);
 
-  await useWorkerAccess({ ...EVA, role: 'supervisor' }, undefined, () => undefined).save();
+  const open = reactive({ worker: EVA });
+  const promoted = useWorkerAccess(open, () => undefined);
+  open.worker = { ...EVA, role: 'supervisor' };
+  await promoted.save();
   expect(sent.at(-1)).toEqual(['limit', { cashierId: 'eva', maxDiscountPct: null }]);
 
   sent = [];
   await push({ currentRole: 'supervisor' });
-  const restricted = useWorkerAccess(EVA, undefined, () => undefined);
+  const restricted = useWorkerAccess({ worker: EVA }, () => undefined);
   restricted.form.limit = 'free';
   expect(await restricted.save()).toBe(true);
   expect(sent.map(([name]) => name)).toEqual(['locations', 'permissions']);
