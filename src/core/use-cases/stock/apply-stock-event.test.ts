@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { roundQuantity } from '../../domain/rounding';
+import { withLandedShare } from '../../domain/stock/layer-cost';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { saveSaleWithoutStock, saveTestProduct } from '../../testing/stock';
 import type { DomainEvent } from '../../types/events';
@@ -8,7 +9,7 @@ import type { SaleReadModel } from '../../types/sales';
 import type { StockMovementReadModel, StockMovementRecorded, StockMovementResult } from '../../types/stock';
 import { newEvent, record } from '../frame';
 import { projectEvent } from '../project/project-event';
-import { applyLayerCosts, applyStockMovement } from './apply-stock-event';
+import { applyLandedShares, applyLayerCosts, applyStockMovement } from './apply-stock-event';
 import { reconcileNegativeSalesForInbound } from './negative-sales';
 import { announceStockMovements, recordStockMovement, stockMovementEvent } from './stock-movements';
 
@@ -352,6 +353,31 @@ describe('an event from elsewhere', () => {
     const variances = await receiver.readModelStore.listCostVariances('shop');
     expect(variances).toMatchObject([{ quantity: 2, actualUnitCost: 3, varianceAmount: 6 }]);
     expect(variances).toEqual(await sender.readModelStore.listCostVariances('shop'));
+  });
+
+  it.each([0, 1, 2, 3])('spreads freight once over goods, also over those that come %i events later', async (place) => {
+    const [sender, receiver] = await openTills();
+    if (!sender || !receiver) return;
+    const store = receiver.readModelStore;
+    const arrived = await entered(sender, 5);
+    const share = { cost: 0.5, paid: 0.59 };
+    const once = arrived.layers.map((layer) => withLandedShare(layer, share));
+    const twice = once.map((layer) => withLandedShare(layer, share));
+    for (const layer of twice) await sender.readModelStore.saveInventoryLayer(layer);
+    const sold = await recordStockMovement(sender, {
+      ...sender.as('cashier'),
+      ...{ productId: 'arroz', locationId: 'tienda', type: 'out', quantity: 2, sourceType: 'sale', sourceId: 'venta' },
+    });
+    const payloadOf = (result: StockMovementResult) => stockMovementEvent(sender, sender.as('admin'), result).payload;
+    const events = [
+      () => applyStockMovement(store, payloadOf(sold)),
+      () => applyLandedShares(store, twice, () => share),
+      () => applyLandedShares(store, once, () => share),
+    ].toSpliced(place, 0, () => applyStockMovement(store, payloadOf(arrived)));
+    for (const apply of events) await apply();
+    expect(await store.listInventoryLayers('shop')).toMatchObject([
+      { landedCostDelta: 1, landedCostPaidDelta: 1.18, remainingQuantity: 3 },
+    ]);
   });
 
   it('that settles a cost changes no quantity, and the later one holds', async () => {

@@ -94,10 +94,15 @@ async function receiveExit(store: ReadModelStore, { movement, layers, consumed }
   return -leaving;
 }
 
-/** A layer that this terminal hears of first, through its entry or before it: what left it is told by its exits. */
+/**
+ * A layer that this terminal hears of first, through its entry or before it: what left it is told by its exits, and what
+ * freight it bears by the documents that spread it.
+ */
 const asEntered = (layer: InventoryLayerReadModel): InventoryLayerReadModel => ({
   ...layer,
   costedOutQuantity: undefined,
+  landedCostDelta: undefined,
+  landedCostPaidDelta: undefined,
   ...(!layer.serialNumbers && {
     remainingQuantity: layer.originalQuantity,
     squaredOutQuantity: undefined,
@@ -149,11 +154,10 @@ export async function applyLandedShares(
   shareOf: (layer: InventoryLayerReadModel) => LandedShare,
 ) {
   for (const sent of layers) {
-    const layer = await store.getInventoryLayerById(sent.layerId);
-    await store.saveInventoryLayer(
-      layer
-        ? { ...withLandedShare(layer, shareOf(layer)), updatedAt: later(layer.updatedAt, sent.updatedAt) }
-        : asEntered(sent),
-    );
+    const layer = (await store.getInventoryLayerById(sent.layerId)) ?? asEntered(sent);
+    await store.saveInventoryLayer({
+      ...withLandedShare(layer, shareOf(layer)),
+      updatedAt: later(layer.updatedAt, sent.updatedAt),
+    });
   }
 }
