@@ -213,6 +213,7 @@ export function focusedReads(
       lists.listSupplierInvoices,
       (invoice, supplierId) => invoice.supplierId === supplierId,
     ),
+    listSupplierInvoicesSince: where(lists.listSupplierInvoices, ({ createdAt }, from) => createdAt >= from),
   };
 }
 

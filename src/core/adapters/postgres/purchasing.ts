@@ -13,6 +13,7 @@ type QuickReads = Pick<
   | 'listPurchasesByStatus'
   | 'listSupplierPaymentsByCashSession'
   | 'listSupplierInvoicesBySupplier'
+  | 'listSupplierInvoicesSince'
   | 'saveIncomingSupplierInvoice'
 >;
 
@@ -97,6 +98,8 @@ function invoices(sql: Statements) {
     saveIncomingSupplierInvoice: stored.save,
     getSupplierInvoiceById: stored.get,
     listSupplierInvoices: stored.list('created_at'),
+    listSupplierInvoicesSince: (tenantId: string, from: string) =>
+      stored.select('tenant_id = $1 AND created_at >= $2 ORDER BY created_at', tenantId, instantText(from)),
     listSupplierInvoicesBySupplier: stored.where<[tenantId: string, supplierId: string]>(
       'tenant_id = $1 AND supplier_id = $2 ORDER BY created_at',
     ),

@@ -30,6 +30,7 @@ type PurchasingFocusedReads = Pick<
   | 'listPurchaseOrdersUnderWay'
   | 'listSupplierInvoiceHeads'
   | 'listSupplierInvoicesBySupplier'
+  | 'listSupplierInvoicesSince'
   | 'listSupplierPaymentsByCashSession'
   | 'listPendingSupplierPayments'
   | 'listUnreviewedInvoiceIds'
@@ -196,6 +197,9 @@ function invoices(sql: Statements) {
           tenantId,
         )
         .map((row) => row.invoice_id),
+    listSupplierInvoicesSince: stored.where<[tenantId: string, from: string]>(
+      'tenant_id = ? AND created_at >= ? ORDER BY created_at',
+    ),
     listSupplierInvoicesBySupplier: stored.where<[tenantId: string, supplierId: string]>(
       'tenant_id = ? AND supplier_id = ? ORDER BY created_at',
     ),

@@ -1,5 +1,6 @@
 import { buildPurchaseModel } from '../../domain/purchasing/purchases';
 import type { PurchaseItem, PurchaseReadModel, ReceiptCorrection } from '../../types/purchases';
+import type { ReadModelStore } from '../../types/read-model-store';
 import { applyLayerCosts } from '../stock/apply-stock-event';
 import { lateCostsOf, layersOf } from './inventory';
 import { observeNumber } from './numbers';
@@ -19,6 +20,15 @@ const shelf: Shelf<PurchaseReadModel> = {
   find: (store, id) => store.getPurchaseById(id),
   save: (store, purchase) => store.savePurchase(purchase),
 };
+
+/** Of several workers that follow a company's events one may have followed the invoice before its receipt. */
+async function withItsInvoice(store: ReadModelStore, purchase: PurchaseReadModel): Promise<PurchaseReadModel> {
+  const later = await store.listSupplierInvoicesSince(purchase.tenantId, purchase.createdAt);
+  const own = later.find(
+    ({ status, receiptIds }) => status !== 'cancelled' && receiptIds.includes(purchase.purchaseId),
+  );
+  return own ? { ...purchase, invoiceId: own.invoiceId } : purchase;
+}
 
 /** The event carries the fields that the step changed, under their own names. */
 const changesReceipt = <Field extends keyof PurchaseReadModel>(
@@ -50,7 +60,7 @@ const created: Projector = async (store, event) => {
     locationId,
     createdAt: event.deviceTs,
   });
-  await store.savePurchase({ ...draft, internalNumber, supplierDispatchGuide });
+  await store.savePurchase(await withItsInvoice(store, { ...draft, internalNumber, supplierDispatchGuide }));
   return true;
 };
 
@@ -86,7 +96,8 @@ export const purchase: Projection = {
       await observeNumber(store, draft.tenantId, 'purchase', draft.internalNumber);
       // Received elsewhere meanwhile, or discarded: it is no draft any more.
       const known = await store.getPurchaseById(draft.purchaseId);
-      if (!known || known.status === 'draft') await store.savePurchase(draft);
+      if (!known) await store.savePurchase(await withItsInvoice(store, draft));
+      else if (known.status === 'draft') await store.savePurchase(draft);
     },
   ),
   PurchaseItemAdded: changes<PurchaseReadModel, { item: PurchaseItem }>(shelf, { item: 'record' }, withAddedLine),
