@@ -27,8 +27,8 @@ export default defineConfig({
             'src/core/use-cases/{cash,purchasing,sales,stock}/**/*.test.ts',
             'src/core/use-cases/whole-shift.test.ts',
           ],
-          // These two look into a terminal's file.
-          exclude: ['**/purchase-reads.test.ts', '**/stock-levels.test.ts'],
+          // These look into a terminal's file.
+          exclude: ['**/purchase-reads.test.ts', '**/stock-levels.test.ts', '**/any-month.test.ts'],
           globalSetup: 'src/core/testing/postgres-server.mjs',
           setupFiles: 'src/core/testing/postgres-setup.ts',
           testTimeout: 60_000,

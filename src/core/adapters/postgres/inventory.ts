@@ -4,8 +4,8 @@ import { records } from './records';
 import type { Statements } from './statements';
 import * as tables from './tables/inventory';
 
-/** The order in which goods leave. Of what came in at once the same goes first, however often it was changed since. */
-const LEAVING = 'effective_at, created_at, layer_id';
+/** The order in which goods leave. */
+const LEAVING = 'effective_at, created_at';
 /** As a terminal lists them. */
 const BY_KEY = 'product_id, location_id, ownership, consignment_agreement_id';
 

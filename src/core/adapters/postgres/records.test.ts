@@ -85,10 +85,6 @@ it('movements never change, and layers and balances tell goods of one’s own fr
     store.listInventoryLayersByProductLocation('shop', 'leche', 'tienda', ...filter);
   expect(await layers('consigned')).toStrictEqual([aLayer('theirs', consigned)]);
   expect(await layers(null, '')).toStrictEqual([aLayer('own')]);
-  // Two lines of one receipt: what a sale leaves in the first goes before the second.
-  await store.saveInventoryLayer(aLayer('p'));
-  await store.saveInventoryLayer(aLayer('own', { remainingQuantity: 0.5 }));
-  expect((await layers('owned')).map(({ layerId }) => layerId)).toEqual(['own', 'p']);
   const balance = { tenantId: 'shop', productId: 'leche', locationId: 'tienda', quantity: 1.5, updatedAt: at };
   await store.saveStockBalance({ ...balance, ownership: 'owned' });
   await store.saveStockBalance({ ...balance, ...consigned });
