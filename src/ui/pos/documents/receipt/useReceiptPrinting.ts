@@ -1,5 +1,6 @@
 import { ref } from 'vue';
 import type { ReceiptDetail } from '../../../../core/types/receipts';
+import { recall, remember } from '../../../composables/terminal-memory';
 import { useCanSeeCost } from '../../../composables/useWorkerRights';
 import { printHtmlDoc, savePdfDoc, tellPrintFailure } from '../../../print/print-html';
 import { buildReceiptA4Html } from '../../../print/receipt-a4';
@@ -11,28 +12,16 @@ const PAPER_KEY = 'mostral.formatoComprobante';
 
 export type Paper = 'ticket' | 'a4';
 
-function rememberedPaper(): Paper {
-  try {
-    return localStorage.getItem(PAPER_KEY) === 'a4' ? 'a4' : 'ticket';
-  } catch {
-    return 'ticket';
-  }
-}
-
 /** Prints a receipt or saves it as a PDF, on the paper that this terminal last chose. A delivery is always a ticket. */
 export function useReceiptPrinting() {
   const pos = usePos();
   const canSeeCost = useCanSeeCost();
-  const paper = ref(rememberedPaper());
+  const paper = ref<Paper>(recall(PAPER_KEY) === 'a4' ? 'a4' : 'ticket');
   const busy = ref(false);
 
   function choosePaper(chosen: Paper) {
     paper.value = chosen;
-    try {
-      localStorage.setItem(PAPER_KEY, chosen);
-    } catch {
-      // It holds for this tab.
-    }
+    remember(PAPER_KEY, chosen);
   }
 
   async function print(receipt: ReceiptDetail, mode: 'imprimir' | 'pdf') {

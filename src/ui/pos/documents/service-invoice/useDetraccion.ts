@@ -6,18 +6,11 @@ import {
   UMBRAL_DETRACCION_DEFAULT,
 } from '../../../../core/domain/documents/detraccion';
 import type { DetraccionTablas, PedidoDetraccion } from '../../../../core/types/fiscal';
+import { recall, remember } from '../../../composables/terminal-memory';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 
 /** The goods or service code last issued with a type: a business sells the same few services. */
 const codeKey = (tipo: string) => `mostral:detraccion:codigo:${tipo}`;
-
-function rememberedCode(tipo: string) {
-  try {
-    return localStorage.getItem(codeKey(tipo));
-  } catch {
-    return null;
-  }
-}
 
 /** The part of a factura that its buyer deposits at the Banco de la Nación instead of paying it. */
 export function useDetraccion(total: () => number) {
@@ -46,7 +39,7 @@ export function useDetraccion(total: () => number) {
     set(value) {
       chosenType.value = value;
       porcentaje.value = typeOf(value)?.tasa ?? porcentaje.value;
-      codigo.value = rememberedCode(value) ?? codigo.value;
+      codigo.value = recall(codeKey(value)) ?? codigo.value;
     },
   });
 
@@ -78,11 +71,7 @@ export function useDetraccion(total: () => number) {
       : undefined;
 
   function rememberCode() {
-    try {
-      if (applies.value) localStorage.setItem(codeKey(tipo.value), codigo.value);
-    } catch {
-      // It is chosen again next time.
-    }
+    if (applies.value) remember(codeKey(tipo.value), codigo.value);
   }
 
   function reset() {

@@ -2,6 +2,7 @@ import { computed, proxyRefs, type Ref, ref } from 'vue';
 import { DEFAULT_LAYAWAY_DAYS } from '../../../../core/domain/sales/commitments';
 import type { DeliveryLocation } from '../../../../core/types/customers';
 import { looksScanned } from '../../../composables/scanned-code';
+import { recall, remember } from '../../../composables/terminal-memory';
 import { useOperationMode } from '../../../composables/useOperationMode';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { bridge } from '../../../stores/bridge';
@@ -9,27 +10,14 @@ import { usePos } from '../../../stores/pos-store';
 import type { ClosingOptions } from '../cobro-request';
 import type { CobroProps } from './cobro-props';
 
-function stored(key: string) {
-  try {
-    const value = localStorage.getItem(key);
-    return value === null ? undefined : value === '1';
-  } catch {
-    return undefined;
-  }
-}
-
 /** A choice that this terminal keeps from one sale to the next, once the cashier has made it. */
 function rememberedChoice(key: string, byDefault: Ref<boolean>) {
-  const chosen = ref(stored(key));
+  const chosen = ref(recall(key));
   return computed({
-    get: () => chosen.value ?? byDefault.value,
+    get: () => (chosen.value === null ? byDefault.value : chosen.value === '1'),
     set(on) {
-      chosen.value = on;
-      try {
-        localStorage.setItem(key, on ? '1' : '0');
-      } catch {
-        // It holds for this sale.
-      }
+      chosen.value = on ? '1' : '0';
+      remember(key, chosen.value);
     },
   });
 }
