@@ -25,7 +25,8 @@ export const trackedGoodsOf = ({
 
 export const isTracked = ({ tracking, perishable }: TrackedGoodsFields) => perishable || tracking !== 'none';
 
-export const serialsIn = (text: string) => text.split(/[\s,]+/).filter(Boolean);
+/** Serials as people write and scanners type them, one after the other. */
+export const serialsIn = (text: string) => text.split(/[\s,;]+/).filter(Boolean);
 
 /** The serials that lines bring in, as they are typed. */
 export const enteredSerials = <Line extends TrackedGoodsFields & { productId: string; name: string }>(

@@ -1,3 +1,4 @@
+import { serialsIn } from '../../composables/tracked-goods';
 import { prompt } from '../../composables/usePrompt';
 import type { Cart, CartLine } from './sale-draft';
 
@@ -10,7 +11,7 @@ async function typedSerials({ name, quantity }: CartLine): Promise<string[]> {
     confirmLabel: 'Usar estas series',
     cancelLabel: 'Después',
   });
-  return (text ?? '').split(/[\s,;]+/).filter(Boolean);
+  return serialsIn(text ?? '');
 }
 
 /**

@@ -4,11 +4,9 @@ import type {
   SupplierReturnResolution,
   SupplierReturnView,
 } from '../../../../core/types/supplier-returns';
+import { serialsIn } from '../../../composables/tracked-goods';
 import { useAction } from '../../../composables/useAction';
 import { usePos } from '../../../stores/pos-store';
-
-/** Serials as people write and scanners type them, one after the other. */
-const serialsIn = (text: string) => text.split(/[\s,;]+/).filter(Boolean);
 
 /** What somebody enters about how a claim ended. What belongs to another outcome stays typed and isn't sent. */
 export function useResolution(sent: SupplierReturnView, claimed: number) {

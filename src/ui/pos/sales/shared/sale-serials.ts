@@ -6,7 +6,7 @@ import { usePos } from '../../../stores/pos-store';
 import { type Cart, type CartLine, cartLineOf, type SaleDraft } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
 
-export const serialsIn = (cart: Cart) => new Set(cart.flatMap(({ serialNumbers }) => serialNumbers ?? []));
+export const serialsInCart = (cart: Cart) => new Set(cart.flatMap(({ serialNumbers }) => serialNumbers ?? []));
 
 /** Devices are sold by their serial number. A quotation promises any one of them, and who only invoices has no stock. */
 export function useSoldBySerial({ quoteMode }: SaleDraft) {
@@ -27,7 +27,7 @@ export function useSerialLookup(sale: SaleTab) {
       if (!unit || !product?.active) return undefined;
       if (!isSoldBySerial(product)) return cartLineOf(product, 0, 1);
       const { serialNumber } = unit;
-      if (!serialsIn(sale.draft.cart).has(serialNumber)) {
+      if (!serialsInCart(sale.draft.cart).has(serialNumber)) {
         return cartLineOf(product, 0, 1, { serialNumbers: [serialNumber] });
       }
       sale.error = `La serie ${serialNumber} ya está en esta venta.`;

@@ -5,7 +5,7 @@ import { amountIn, looksScanned, numberIn, scannedInto, unknownCode } from '../.
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { type CartLine, cartLineOf } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
-import { serialsIn, useSoldBySerial } from './sale-serials';
+import { serialsInCart, useSoldBySerial } from './sale-serials';
 import { splitSerials, useSerialStock } from './useSerialStock';
 
 /** What each screen says about a quantity that can't be sold. */
@@ -147,7 +147,7 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
       const { quantity: many, amount, price = '' } = typed;
       const scanned = [typed.byAmount ? amount : many, price].find(looksScanned);
       if (scanned) return unknownCode(scanned);
-      if (bySerial.value) return serialStock.problema(serialList.value, serialsIn(draft.cart));
+      if (bySerial.value) return serialStock.problema(serialList.value, serialsInCart(draft.cart));
       return quantityProblem(product.value);
     },
 
