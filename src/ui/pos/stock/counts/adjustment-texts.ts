@@ -55,7 +55,7 @@ export function diaYMes(moment: string | undefined) {
 export const diaYHora = (instant: string | undefined) =>
   [diaYMes(instant), partesDe(instant)?.time].filter(Boolean).join(', ');
 
-export const plural = (count: number, one: string, many = `${one}s`) => `${count} ${count === 1 ? one : many}`;
+export const plural = (count: number, one: string) => `${count} ${count === 1 ? one : `${one}s`}`;
 
 /** "+3", "−3" */
 export const signed = (quantity: number) => (quantity > 0 ? `+${quantity}` : String(quantity).replace('-', '−'));

@@ -18,7 +18,7 @@ interface ExportedLedger extends Pick<ProductLedgerView, 'opening' | 'openingVal
 
 /** Of what lay there before the period; nothing is worth nothing. */
 export const openingCost = ({ opening, openingValue }: Pick<ProductLedgerView, 'opening' | 'openingValue'>) =>
-  opening > 0 ? roundMoney(openingValue / opening).toFixed(2) : '';
+  opening > 0 ? roundMoney(openingValue / opening) : undefined;
 
 /** The kardex for a spreadsheet: as it stands on the screen, with numbers that can be added up. */
 export function ledgerFile({ rows, valued, placeLabel, workerName, ...before }: ExportedLedger) {
@@ -33,7 +33,7 @@ export function ledgerFile({ rows, valued, placeLabel, workerName, ...before }: 
   ]);
   const opening = [
     ...['', '', '', 'Saldo inicial', '', '', '', before.opening],
-    ...(valued ? ['', '', before.openingValue, openingCost(before)] : []),
+    ...(valued ? ['', '', before.openingValue, openingCost(before)?.toFixed(2)] : []),
     '',
   ];
   return csvOf([...TITLES, ...(valued ? VALUE_TITLES : []), 'Operador'], [...cells, opening]);
