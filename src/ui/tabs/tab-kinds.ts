@@ -89,5 +89,3 @@ const KINDS = {
 export type TabKind = keyof typeof KINDS;
 
 export const TAB_KINDS: Readonly<Record<TabKind, TabKindRow>> = KINDS;
-
-export const isTabKind = (text: string): text is TabKind => Object.hasOwn(KINDS, text);

@@ -36,7 +36,7 @@ export const tabOf = (id: string | undefined) => strip.tabs.find((tab) => tab.id
 export const tabsOf = <Kind extends TabKind>(kind: Kind) =>
   strip.tabs.filter((tab) => tab.kind === kind) as Tab<Kind>[];
 
-export const isFull = () => strip.tabs.length >= MAX_TABS;
+const isFull = () => strip.tabs.length >= MAX_TABS;
 
 export function activate<Kind extends TabKind>(tab: Tab<Kind>) {
   recent = [tab.id, ...recent.filter((id) => id !== tab.id)];

@@ -43,5 +43,3 @@ export function useReceptionTray() {
     ),
   });
 }
-
-export type ReceptionTray = ReturnType<typeof useReceptionTray>;

@@ -97,7 +97,7 @@ function scopeOf(promotion: PromotionReadModel, { productsById, categoriesById, 
 }
 
 /** "10/08 → 17/08", in the shop's days. */
-export const datesText = ({ startsAt, endsAt }: PromotionReadModel, timeZone: string) =>
+const datesText = ({ startsAt, endsAt }: PromotionReadModel, timeZone: string) =>
   `${diaMes(utcToZonedDay(startsAt, timeZone))} → ${diaMes(utcToZonedDay(endsAt, timeZone))}`;
 
 export function promotionRow(promotion: PromotionReadModel, around: PromotionSurroundings): PromotionRow {

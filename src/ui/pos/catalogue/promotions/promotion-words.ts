@@ -1,5 +1,4 @@
 import { promotionPriceOf } from '../../../../core/domain/catalogue/promotion-pricing';
-import { unitPhrase } from '../../../../core/domain/catalogue/unit-catalog';
 import { roundMoney } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { diaMes } from '../../../composables/moments';
@@ -155,7 +154,3 @@ export function orderMinimumText({ draft }: PromotionScene) {
   const what = draft.scope === 'products' ? 'estos productos' : 'esta categoría';
   return `El mínimo se mide sobre el ticket completo, no solo sobre ${what}: con ${amount} en la compra, el descuento entra aunque el resto sea de otros productos.`;
 }
-
-/** Of the unit in which a special price is declared. */
-export const declaredUnit = (product: ProductReadModel | undefined, factor: number) =>
-  unitPhrase(unitCodeOf(product, factor), 1);

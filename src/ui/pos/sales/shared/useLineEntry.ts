@@ -173,5 +173,3 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
     },
   });
 }
-
-export type LineEntry = ReturnType<typeof useLineEntry>;

@@ -56,5 +56,3 @@ export function useProductPicker(sale: SaleTab, form: LineForm) {
     },
   });
 }
-
-export type ProductPicker = ReturnType<typeof useProductPicker>;
