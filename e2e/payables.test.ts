@@ -149,8 +149,14 @@ test('two shops settle what one owes the other for goods, and take it back', asy
   const balance = async () => Math.abs((await core.getInterSiteAccount({}))[0]?.saldo ?? Number.NaN);
 
   await openTool(page, 'Reportes', 'Cuenta entre locales');
-  await page.getByText('Compensar', { exact: true }).click();
   const amount = page.getByLabel('Importe (S/)');
+  // The key that opens the dialog is held a moment too long: nothing is settled yet.
+  await page.getByText('Compensar', { exact: true }).focus();
+  await page.keyboard.down('Enter');
+  await amount.waitFor();
+  for (let repeated = 0; repeated < 3; repeated++) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  expect(await balance()).toBe(20);
   expect(await amount.inputValue()).toBe('20');
   // Something is scanned while the cursor stands in the amount.
   await amount.press('End');
