@@ -89,12 +89,17 @@ test('what was ordered arrives, scanned without a pause, and the rest is still e
   await page.getByLabel('Quitar el documento').click();
   await press('Seguir como está');
   expect(await page.getByRole('button', { name: 'Confirmar recepción' }).isDisabled()).toBe(true);
-  await page.getByLabel('Vencimiento de Yogur').fill('2030-01-31');
+  // As it stands on the cup.
+  await page.getByLabel('Vencimiento de Yogur').focus();
+  await page.keyboard.type('310130');
   await page.getByLabel('Lote de Yogur').fill('L-7');
   await press('Confirmar recepción');
   await page.getByText('Recepción registrada').waitFor();
   expect([await stockOf(oil), await stockOf(yogurt)]).toEqual([12, 6]);
-  expect((await core.listInventoryLayers(yogurt.productId))[0]).toMatchObject({ lotCode: 'L-7' });
+  expect((await core.listInventoryLayers(yogurt.productId))[0]).toMatchObject({
+    lotCode: 'L-7',
+    expiresAt: '2030-01-31',
+  });
   await page.getByText('Cerrar', { exact: true }).click();
 
   await openTool(page, 'Abastecimiento', 'Órdenes');

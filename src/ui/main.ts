@@ -6,6 +6,7 @@ import App from './shell/App.vue';
 import { keepTabKeyInDialogs } from './shell/dialog-tab-key';
 import { installErrorOverlay, showAppError } from './shell/error-overlay';
 import { instalarNumerosSinSaltos } from './shell/numeros-sin-saltos';
+import { readShortYears } from './shell/short-years';
 import { readTypedCommas } from './shell/typed-comma';
 import { applyStoredTheme } from './shell/useTheme';
 import { useCoreStore } from './stores/core-store';
@@ -32,6 +33,7 @@ try {
   app.use(createPinia());
   instalarNumerosSinSaltos();
   readTypedCommas();
+  readShortYears();
   keepTabKeyInDialogs();
   watchScans();
   app.mount('#app');
