@@ -73,6 +73,8 @@ it('a draft stays one, however often its confirmation is refused', async () => {
   expect(form.notice).toMatch(/^Borrador CD.* guardado\.$/);
   const [freight] = form.concepts;
   Object.assign(freight ?? {}, { amount: 20 });
+  await settle();
+  expect(form.notice).toBe('');
   refusal = 'Sin conexión.';
   await form.confirm();
   expect(form.error).toBe('Sin conexión.');

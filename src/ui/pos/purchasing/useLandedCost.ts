@@ -1,4 +1,4 @@
-import { computed, proxyRefs, ref, shallowRef } from 'vue';
+import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import { allocateLandedCost } from '../../../core/domain/purchasing/landed-costs';
 import { arrivalOf } from '../../../core/domain/purchasing/purchases';
 import { IGV_STANDARD_RATE } from '../../../core/domain/tax';
@@ -85,6 +85,10 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
 
   const purchaseIds = computed(() => receipts.value.map(({ purchaseId }) => purchaseId));
   const lines = computed(() => concepts.value.map(lineOf));
+  // What is typed now isn't saved any more.
+  watch(lines, () => {
+    notice.value = '';
+  });
   const spread = computed(() =>
     allocateLandedCost({
       lines: lines.value,
