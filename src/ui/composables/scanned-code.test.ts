@@ -20,6 +20,7 @@ it.each([
   ['17750182000120', { typedBefore: '', presIndex: 1 }],
   ['37750182000123', { typedBefore: '3', presIndex: 0 }],
   ['2.57750182000123', { typedBefore: '2.5', presIndex: 0 }],
+  ['-37750182000123', { typedBefore: '-3', presIndex: 0 }],
   ['arz-12', { typedBefore: '', presIndex: 0 }],
   ['5ARZ-12', { typedBefore: '5', presIndex: 0 }],
   // A quantity, though a product bears that number.

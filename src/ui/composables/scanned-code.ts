@@ -30,7 +30,7 @@ export function scannedInto(index: ProductIndex, text: string) {
   for (let start = 0; start < text.length; start++) {
     const typedBefore = text.slice(0, start);
     const code = text.slice(start);
-    if (!isNumber(typedBefore) || (isNumber(code) && !looksScanned(code))) return undefined;
+    if (!isNumber(typedBefore.replace(/^[-−]/, '')) || (isNumber(code) && !looksScanned(code))) return undefined;
     const product = productByCode(index, code);
     if (product) return { typedBefore, product, presIndex: Math.max(0, presentacionDelCodigo(product, code)) };
   }

@@ -10,6 +10,10 @@ it.each([
   ['0.', '7', false, '0.7'],
   ['1.5', 'back', false, '1.'],
   ['', 'back', false, ''],
+  ['', '±', false, '-'],
+  ['-', '3', false, '-3'],
+  ['30', '±', true, '-30'],
+  ['-30', '±', false, '30'],
 ])('"%s" and the key %s', (text, key, onlyWhole, after) => {
   expect(textAfterKey(text, key, onlyWhole)).toBe(after);
 });
@@ -43,7 +47,7 @@ it('leaves the button in sight that adds what the number is for', () => {
   const strip = (top: number) => ({ top, bottom: top + 120, left: 300 });
   expect(panelPosition(field(150), 940, 600, { strip: strip(130) })).toEqual({ top: 258, left: 600 });
   expect(panelPosition(field(440), 940, 600, { strip: strip(420) })).toEqual({ top: 112, left: 600 });
-  expect(panelPosition(field(240), 940, 600, { strip: strip(220) })).toEqual({ top: 292, left: 340 });
+  expect(panelPosition(field(240), 940, 600, { strip: strip(220) })).toEqual({ top: 292, left: 300 });
 });
 
 it('stays in a window too low for both', () => {

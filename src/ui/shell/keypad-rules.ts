@@ -1,12 +1,14 @@
-/** The text after one key of the keypad: a digit, "." or "back". Whole numbers refuse the point, and no number has two. */
+/** The text after one key of the keypad: a digit, ".", "back" or "±". Whole numbers refuse the point, and no number has two. */
 export function textAfterKey(text: string, key: string, onlyWhole: boolean) {
   if (key === 'back') return text.slice(0, -1);
+  if (key === '±') return text.startsWith('-') ? text.slice(1) : `-${text}`;
   if (key === '.') return onlyWhole || text.includes('.') ? text : `${text || '0'}.`;
   return text === '0' ? key : text + key;
 }
 
 const PANEL = { width: 252, height: 300 };
 const GAP = 8;
+const STEPPER = 48;
 
 interface Box {
   top: number;
@@ -42,8 +44,8 @@ export function panelPosition(
   const below = strip.bottom + GAP;
   const above = strip.top - GAP - PANEL.height;
   const top = below + PANEL.height <= windowHeight ? below : above >= 0 ? above : lowest;
-  // Over the product's name rather than over the button that adds it.
-  const before = field.left - GAP - PANEL.width;
+  // Over the product's name rather than over the buttons that step down from this number and that add the product.
+  const before = field.left - STEPPER - PANEL.width;
   if (top === lowest && strip !== field && before >= 0) return { top, left: before };
   const rightmost = Math.max(GAP, windowWidth - PANEL.width - GAP);
   return { top, left: Math.min(Math.max(GAP, field.left), rightmost) };

@@ -19,6 +19,7 @@ const on = ref(recall(STORED_AS) !== 'off');
 
 const isTouch = computed(() => useInputMode().resolved.value === 'touch');
 const enabled = computed(() => isTouch.value && on.value);
+const signed = computed(() => el.value?.hasAttribute('data-signed') ?? false);
 const visible = computed(() => enabled.value && !!el.value && inSight.value);
 
 let ownInputMode: string | null = null;
@@ -56,9 +57,10 @@ function unbind(input: HTMLInputElement | undefined) {
   rect.value = undefined;
 }
 
-/** A touch on the field may have brought another amount into it. */
+/** A touch, a scanner or the screen itself may have brought another amount into the field. */
 function reread() {
-  if (el.value) value.value = el.value.value;
+  const text = el.value?.value ?? '';
+  if (value.value !== `${text}.`) value.value = text;
 }
 
 function refreshRect() {
@@ -81,7 +83,7 @@ function press(key: string) {
 }
 
 const keypad = reactive({
-  ...{ el, label, value, rect, on, isTouch, enabled, visible },
+  ...{ el, label, value, rect, on, isTouch, enabled, signed, visible },
   ...{ togglePref, bind, unbind, reread, refreshRect, press },
 });
 

@@ -66,8 +66,12 @@ it('takes a minus where goods may leave', async () => {
   type('-2');
   scan('leche');
   type('−1,5');
+  // Broken ones, and the next product scanned right behind.
+  scan('leche');
+  type('-307750182000123');
   expect(added).toEqual([
     ['leche', -2, 'NIU'],
     ['leche', -1.5, 'NIU'],
+    ['leche', -30, 'NIU'],
   ]);
 });
