@@ -708,6 +708,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     comprobantes: [{}, { name: 'comprobantes-lista', act: showPanel('Comprobantes') }],
     'reponer-tienda': [
       {},
+      { name: 'reponer-tienda-categoria', act: (page) => press(page, 'Por categoría') },
       {
         name: 'reponer-tienda-cerrar',
         async act(page) {
