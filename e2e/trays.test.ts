@@ -109,6 +109,8 @@ test('a blanket is laid away with two advances and taken home once it is paid', 
     ['Cobrar'],
   ]);
   await press('30 d');
+  // Were the code taken for a term, the goods would be kept for ever.
+  await scanInto(page, '7750001112223');
   await page.getByLabel('Días que se aparta').fill('7.9');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: '7 d', exact: true }).waitFor();
