@@ -44,10 +44,11 @@ it('stands beside a dialog, unless it would cover what is typed there', () => {
 
 it('leaves the button in sight that adds what the number is for', () => {
   const field = (top: number) => ({ top, bottom: top + 40, left: 600 });
-  const strip = (top: number) => ({ top, bottom: top + 120, left: 300 });
+  const strip = (top: number, left = 300) => ({ top, bottom: top + 120, left });
   expect(panelPosition(field(150), 940, 600, { strip: strip(130) })).toEqual({ top: 258, left: 600 });
   expect(panelPosition(field(440), 940, 600, { strip: strip(420) })).toEqual({ top: 112, left: 600 });
-  expect(panelPosition(field(240), 940, 600, { strip: strip(220) })).toEqual({ top: 292, left: 300 });
+  expect(panelPosition(field(240), 940, 600, { strip: strip(220) })).toEqual({ top: 292, left: 40 });
+  expect(panelPosition(field(240), 940, 600, { strip: strip(220, 90) })).toEqual({ top: 292, left: 300 });
 });
 
 it('stays in a window too low for both', () => {

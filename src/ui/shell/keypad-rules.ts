@@ -27,7 +27,8 @@ interface Surroundings {
 
 /**
  * Beside the dialog, whose other fields and buttons are needed too, where it leaves the room. Else beside the field and
- * inside the window: below it and its strip, else above them, else as low as the window allows.
+ * inside the window: below it and its strip, else above them, else as low as the window allows: there beside the strip,
+ * or at least over the product's name rather than over the buttons that step down from this number and add the product.
  */
 export function panelPosition(
   field: Box,
@@ -44,9 +45,8 @@ export function panelPosition(
   const below = strip.bottom + GAP;
   const above = strip.top - GAP - PANEL.height;
   const top = below + PANEL.height <= windowHeight ? below : above >= 0 ? above : lowest;
-  // Over the product's name rather than over the buttons that step down from this number and that add the product.
-  const before = field.left - STEPPER - PANEL.width;
-  if (top === lowest && strip !== field && before >= 0) return { top, left: before };
+  const beside = [strip.left - GAP, field.left - STEPPER].find((right) => right >= PANEL.width);
+  if (top === lowest && strip !== field && beside) return { top, left: beside - PANEL.width };
   const rightmost = Math.max(GAP, windowWidth - PANEL.width - GAP);
   return { top, left: Math.min(Math.max(GAP, field.left), rightmost) };
 }
