@@ -21,7 +21,7 @@ const COVERED = 56;
 
 interface Surroundings {
   dialog?: Box;
-  /** The product that waits for this number, with the buttons that end it. */
+  /** What waits for this number, a product or the till, with the buttons that end it. */
   strip?: Box;
 }
 
