@@ -51,6 +51,9 @@ const PARTS = {
   },
 };
 
+/** The page comes from this machine, so its size delays nobody. */
+const WITHOUT_ADVICE = { chunkSizeWarningLimit: Infinity, rolldownOptions: { checks: { pluginTimings: false } } };
+
 export async function build(parts = ['window', 'host']) {
   const stale = Object.entries(PARTS).filter(([name, { sources }]) => {
     if (!parts.includes(name)) return false;
@@ -64,7 +67,12 @@ export async function build(parts = ['window', 'host']) {
     console.log(`Building the ${name} …`);
     const started = new Date();
     rmSync(stampOf(name), { force: true });
-    await vite.build({ ...options, plugins: [typeShapes(ROOT)], logLevel: 'warn' });
+    await vite.build({
+      ...options,
+      build: vite.mergeConfig(options.build ?? {}, WITHOUT_ADVICE, false),
+      plugins: [typeShapes(ROOT)],
+      logLevel: 'warn',
+    });
     // What changes while the build runs belongs to the next one.
     writeFileSync(stampOf(name), started.toISOString());
     utimesSync(stampOf(name), started, started);
