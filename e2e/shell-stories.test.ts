@@ -186,6 +186,11 @@ test('by keyboard alone, tabs keep what was half done and are never lost by mist
   await press('Todas las pestañas');
   await page.getByRole('menuitem', { name: 'Por cobrar' }).click();
   expect(await tabInFront()).toBe('Por cobrar');
+
+  // From the rail the keyboard goes on in the screen, not through all the other modules.
+  await page.getByRole('navigation').getByRole('button', { name: 'Por cobrar' }).focus();
+  await keys('Enter', 'Tab');
+  await page.locator('main :focus').waitFor();
   await leave();
 });
 
