@@ -25,9 +25,15 @@ export function connectToHost(frameless: boolean, pushFunction: string): HostLin
     });
     const isPacked = response.headers.get('content-type') === 'application/gzip';
     const unpacked = isPacked ? response.body?.pipeThrough(new DecompressionStream('gzip')) : response.body;
-    const answer = await new Response(unpacked).json();
+    const [first = '', ...more] = (await new Response(unpacked).text()).split('\n');
+    const answer = parse(first);
     if (typeof answer.error === 'string') throw new Error(answer.error);
-    return answer.value;
+    if (!Array.isArray(answer)) return answer.value;
+    for (const line of more) {
+      await new Promise((resolve) => setTimeout(resolve));
+      answer.push(...parse(line));
+    }
+    return answer;
   };
   return {
     frameless,

@@ -1,17 +1,17 @@
 import type { CoreContext, TerminalContext } from '../../../core/types/context';
 import { wholeStock } from '../../../core/use-cases/stock/stock-levels';
-import { PackedAnswer, packAnswer } from '../../shell/packed-answer';
+import { PackedAnswer, packAnswer, packJson } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
 
 /** The whole catalogue, as `listCatalogue` gives it at first. */
 export async function packCatalogue(core: TerminalContext, tenantId: string, revision: number) {
   const products = await core.readModelStore.listProductsAsJson(tenantId);
-  return packAnswer(`{"revision":${revision},"complete":true,"products":${products}}`);
+  return packJson(`{"revision":${revision},"complete":true,"products":${products}}`);
 }
 
 /** The whole stock, as `listStockLevels` gives it at first. */
 export const packStock = async (core: CoreContext, tenantId: string, revision: number) =>
-  packAnswer(JSON.stringify({ revision, complete: true, ...(await wholeStock(core, tenantId)) }));
+  packAnswer({ revision, complete: true, ...(await wholeStock(core, tenantId)) });
 
 /**
  * Reads what the window asks for first while it is still opening: 50,000 products take a second, and until they are

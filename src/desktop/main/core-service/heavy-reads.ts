@@ -119,7 +119,7 @@ export async function readHeavily(core: TerminalContext, { read, question, packe
     core,
     ...question,
   );
-  return packed ? packAnswer(JSON.stringify(answer ?? null)) : answer;
+  return packed ? packAnswer(answer) : answer;
 }
 
 /** Does heavy reads beside the till. */
