@@ -42,7 +42,11 @@ import {
 } from '../purchasing/purchase-orders';
 import { adjustReceiptLineQuantity } from '../purchasing/receipt-corrections';
 import { recordIncompleteReceipt, saveDraftReceipt } from '../purchasing/receipts';
-import { createSupplierInvoice, unmatchReceiptFromInvoice } from '../purchasing/supplier-invoices';
+import {
+  cancelSupplierInvoice,
+  createSupplierInvoice,
+  unmatchReceiptFromInvoice,
+} from '../purchasing/supplier-invoices';
 import { deleteReorderDraft, saveReorderDraft, setReorderRule } from '../restock/reorder-rules';
 import { createSupplier, updateSupplier } from '../restock/suppliers';
 import { addPaymentToSale } from '../sales/add-payment';
@@ -388,4 +392,25 @@ it("the number of a transfer's guide, noted where nobody had heard of its arriva
       lines: [{ receivedQuantity: 10, tramos: [] }],
     });
   }
+});
+
+it('a receipt whose first invoice was cancelled stays with the second, though the first is heard of last', async () => {
+  const till = await createTestShop({ clock });
+  const who = as(till);
+  const { productId } = await createProduct(till, { ...who, name: 'Cola', baseUnitCode: 'NIU', salePrice: 10 });
+  const { supplierId } = await createSupplier(till, { ...who, name: 'Lima' });
+  const lines = [{ productId, quantity: 10, unitCost: 1 }];
+  const came = { supplierId, supplierName: 'Lima', locationId: 'tienda', lines };
+  const { purchaseId } = await recordIncompleteReceipt(till, { ...who, ...came });
+  const paper = { supplierId, serie: 'F001', issueDate: '2026-01-05', receiptIds: [purchaseId] };
+  const terms = { totals: { subtotal: 10, taxTotal: 1.8, total: 11.8 }, paymentTerms: 'credit' } as const;
+  const wrong = await createSupplierInvoice(till, { ...who, ...paper, ...terms, correlativo: '1' });
+  await cancelSupplierInvoice(till, { ...who, invoiceId: wrong.invoiceId, reason: 'Mal escrita' });
+  const { invoiceId } = await createSupplierInvoice(till, { ...who, ...paper, ...terms, correlativo: '2' });
+
+  const events = await told(till);
+  const isLate = ({ aggregateId }: DomainEvent) => aggregateId === wrong.invoiceId;
+  const listener = await createTestShop({ clock, terminalId: 'till-2' });
+  await hear(listener, [...events.filter((event) => !isLate(event)), ...events.filter(isLate)]);
+  expect(await listener.readModelStore.getPurchaseById(purchaseId)).toMatchObject({ invoiceId });
 });
