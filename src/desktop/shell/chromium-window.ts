@@ -3,7 +3,7 @@ import { hasDisplay, launchWindowBrowser, WINDOW_TITLE } from './browser';
 import type { PageSize, ShellWindow, WindowOptions } from './desktop-shell';
 import { removeFrame } from './frame';
 import { ORIGIN, servePage } from './page-server';
-import { connectToHost, dragByRegions, hideBrowser, PUSH_FUNCTION } from './page-side';
+import { connectToHost, dragByRegions, hideBrowser, PIECES, PUSH_FUNCTION } from './page-side';
 import { followDownloads } from './save-dialog';
 
 export interface ChromiumWindow extends ShellWindow {
@@ -116,7 +116,7 @@ const isDeveloperTools = (page: Page) => page.url().startsWith('devtools:');
 /** What runs in the page, and in none of its frames, before its own scripts. */
 function pageScript(bridge: WindowOptions['bridge'], frameless: boolean): string {
   return `if (window === top && location.origin === '${ORIGIN}') {
-    const host = (${connectToHost})(${frameless}, '${PUSH_FUNCTION}');
+    const host = (${connectToHost})(${frameless}, '${PUSH_FUNCTION}', '${PIECES}');
     (${hideBrowser})(host);
     if (${frameless}) (${dragByRegions})(host);
     for (const [name, api] of Object.entries((${bridge})(host))) {

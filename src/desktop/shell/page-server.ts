@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
 import type { Page, Route } from 'playwright-core';
-import { PackedAnswer, pack } from './packed-answer';
+import { PackedAnswer, packAnswer } from './packed-answer';
+import { PIECES } from './page-side';
 
 /**
  * The page's address. Nothing listens there: the shell answers each request itself, so the page has a
@@ -13,7 +14,11 @@ export const ORIGIN = 'https://mostral.localhost';
 const LONG_ANSWER = 100_000;
 
 const PLAIN = { 'content-type': 'application/json', 'cache-control': 'no-store' };
-const PACKED = { ...PLAIN, 'content-type': 'application/gzip' };
+
+const packed = (pieces: readonly Uint8Array[]) => ({
+  headers: { ...PLAIN, 'content-type': 'application/gzip', [PIECES]: pieces.map(({ length }) => length).join() },
+  body: Buffer.concat(pieces),
+});
 
 const CONTENT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -71,12 +76,10 @@ export async function servePage(
         (value) => ({ value }),
         (error: unknown) => ({ error: error instanceof Error ? error.message : String(error) }),
       );
-      if ('value' in answer && answer.value instanceof PackedAnswer) {
-        return route.fulfill({ headers: PACKED, body: Buffer.from(answer.value.bytes) });
-      }
+      if ('value' in answer && answer.value instanceof PackedAnswer) return route.fulfill(packed(answer.value.pieces));
       const text = JSON.stringify(answer);
-      return text.length > LONG_ANSWER
-        ? route.fulfill({ headers: PACKED, body: await pack(text) })
+      return 'value' in answer && text.length > LONG_ANSWER
+        ? route.fulfill(packed(await packAnswer(answer.value)))
         : route.fulfill({ headers: PLAIN, body: text });
     }
 

@@ -8,8 +8,11 @@ import type { HostLink } from './desktop-shell';
 /** The name under which the host reaches the page's subscribers. */
 export const PUSH_FUNCTION = '__hostPush';
 
+/** The header that tells how long each piece of a packed answer is. */
+export const PIECES = 'x-pieces';
+
 /** Builds the page's road to the host: requests are fetches that the shell answers itself. */
-export function connectToHost(frameless: boolean, pushFunction: string): HostLink {
+export function connectToHost(frameless: boolean, pushFunction: string, pieces: string): HostLink {
   const { fetch } = globalThis;
   const { parse, stringify } = JSON;
   const subscribers = new Map<string, Set<(payload: unknown) => void>>();
@@ -23,18 +26,28 @@ export function connectToHost(frameless: boolean, pushFunction: string): HostLin
       method: 'POST',
       body: stringify({ payload }),
     });
-    const isPacked = response.headers.get('content-type') === 'application/gzip';
-    const unpacked = isPacked ? response.body?.pipeThrough(new DecompressionStream('gzip')) : response.body;
-    const [first = '', ...more] = (await new Response(unpacked).text()).split('\n');
-    const answer = parse(first);
+    const lengths = response.headers.get(pieces)?.split(',');
+    if (lengths) return unpack(await response.blob(), lengths.map(Number));
+    const answer = await response.json();
     if (typeof answer.error === 'string') throw new Error(answer.error);
-    if (!Array.isArray(answer)) return answer.value;
-    for (const line of more) {
-      await new Promise((resolve) => setTimeout(resolve));
-      answer.push(...parse(line));
-    }
-    return answer;
+    return answer.value;
   };
+  async function unpack(body: Blob, lengths: readonly number[]) {
+    const rows: unknown[] = [];
+    let from = 0;
+    for (const length of lengths) {
+      const piece = body
+        .slice(from, from + length)
+        .stream()
+        .pipeThrough(new DecompressionStream('gzip'));
+      const content = await new Response(piece).json();
+      if (lengths.length === 1) return content.value;
+      rows.push(...content);
+      from += length;
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    return rows;
+  }
   return {
     frameless,
     request,

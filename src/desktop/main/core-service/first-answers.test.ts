@@ -21,7 +21,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const unpacked = (answer?: PackedAnswer) => answer && JSON.parse(gunzipSync(answer.bytes).toString()).value;
+const unpacked = (answer?: PackedAnswer) => answer && JSON.parse(gunzipSync(answer.pieces[0] ?? '').toString()).value;
 
 it('gives the first question the answer of the operation itself, and no other', async () => {
   const { readModelStore: store } = service.requireContext();

@@ -28,7 +28,7 @@ it('sends the window the same rows as the operation gives, packed by the reader'
   registerCoreIpc({ handle }, operations);
   const ask = async (name: string, payload?: unknown) => {
     const answer = await channels.get(`core:${name}`)?.(payload);
-    return answer instanceof PackedAnswer ? JSON.parse(gunzipSync(answer.bytes).toString()) : answer;
+    return answer instanceof PackedAnswer ? JSON.parse(gunzipSync(answer.pieces[0] ?? '').toString()) : answer;
   };
 
   await operations.createLocation({ code: 'T', name: 'Tienda', type: 'store' });

@@ -134,7 +134,7 @@ export class HeavyReader {
 
   /** For the window. As objects, the rows of a large shop would hold the till up on their way through it. */
   async pack<Read extends HeavyRead>(read: Read, ...question: Question<Read>): Promise<PackedAnswer> {
-    return new PackedAnswer((await this.ask({ read, question, packed: true })) as Uint8Array);
+    return new PackedAnswer((await this.ask({ read, question, packed: true })) as Uint8Array[]);
   }
 
   private ask(task: Omit<ThreadTask, 'dbPath'>): Promise<unknown> {
