@@ -1,14 +1,35 @@
 import { computed, proxyRefs, shallowRef, watch } from 'vue';
+import type { ProductReadModel } from '../../../core/types/products';
 import type { ReorderSuggestionRow } from '../../../core/types/reorder';
 import type { SupplierReadModel } from '../../../core/types/suppliers';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useReload } from '../../composables/useReload';
 import { useSupplierPrices } from '../../composables/useSupplierPrices';
 import { usePos } from '../../stores/pos-store';
-import { boardRow, mostNeeded, soonestOut } from './board-rows';
+import { type BoardRow, boardRow, mostNeeded, soonestOut } from './board-rows';
 import type { ReabStore } from './reab-store';
 
 const NONE: readonly ReorderSuggestionRow[] = [];
+
+/** Of products on sale; what runs out first comes first. */
+function boardRows(suggestions: readonly ReorderSuggestionRow[], products: ReadonlyMap<string, ProductReadModel>) {
+  const rows: BoardRow[] = [];
+  for (const suggestion of suggestions) {
+    const product = products.get(suggestion.productId);
+    if (product?.active) rows.push(boardRow(product, suggestion.onHand, suggestion));
+  }
+  return rows.sort((one, other) => soonestOut(one, other) || mostNeeded(one, other));
+}
+
+/** Thousands of them take longer than a frame: the next board begins with those of the last one. */
+let lastRows: { suggestions: unknown; products: unknown; rows: readonly BoardRow[] } | undefined;
+
+function knownRows(suggestions: readonly ReorderSuggestionRow[], products: ReadonlyMap<string, ProductReadModel>) {
+  if (lastRows?.suggestions !== suggestions || lastRows.products !== products) {
+    lastRows = { suggestions, products, rows: boardRows(suggestions, products) };
+  }
+  return lastRows.rows;
+}
 
 /** A board that is opened again shows what the last one knew until its own reading is there. */
 let lastKnown = { tenantId: '', place: '', suggestions: NONE };
@@ -39,15 +60,7 @@ export function useBoardSupply(board: ReabStore) {
 
   const failure = computed(() => error.value || catalogueError.value);
 
-  /** Of products on sale; what runs out first comes first. */
-  const rows = computed(() =>
-    suggestions.value
-      .flatMap((suggestion) => {
-        const product = productsById.value.get(suggestion.productId);
-        return product?.active ? [boardRow(product, suggestion.onHand, suggestion)] : [];
-      })
-      .sort((one, other) => soonestOut(one, other) || mostNeeded(one, other)),
-  );
+  const rows = computed(() => knownRows(suggestions.value, productsById.value));
 
   /** What must be bought is asked for first. */
   const prices = useSupplierPrices(() => {
