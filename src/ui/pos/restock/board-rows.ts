@@ -1,9 +1,9 @@
 import { codigosDelProducto } from '../../../core/domain/catalogue/product-model';
+import { reorderUrgency } from '../../../core/domain/restock/reorder-urgency';
 import { fold } from '../../../core/domain/text';
 import type { ProductReadModel } from '../../../core/types/products';
-import type { ReorderSuggestionRow, ReorderUrgency } from '../../../core/types/reorder';
+import type { ReorderSuggestionRow } from '../../../core/types/reorder';
 import type { SupplierQuote } from '../../../core/types/supplier-prices';
-import { urgencyView } from '../../composables/sales-pace';
 import {
   type AddCandidate,
   aAddQuote,
@@ -24,14 +24,12 @@ export interface BoardRow extends Forecast {
   productId: string;
   name: string;
   sku: string;
-  brand: string;
   unitCode: string;
   taxRate: number;
   standardCost: number;
   /** Of the base unit. */
   salePrice: number;
   onHand: number;
-  urgency: { label: string; kind: ReorderUrgency };
 }
 
 /** Goods that neither sell nor have levels set. */
@@ -39,7 +37,7 @@ const NO_FORECAST: Forecast = { dailyVelocity: 0, daysOfCover: null, suggestedQt
 
 const BRAND_CODES = ['brand', 'marca'];
 
-const brandOf = ({ attributes }: ProductReadModel) =>
+export const brandOf = ({ attributes }: ProductReadModel) =>
   attributes?.find(({ code }) => BRAND_CODES.includes(code.toLowerCase()))?.value ?? '';
 
 export const boardRow = (product: ProductReadModel, onHand: number, forecast: Forecast = NO_FORECAST): BoardRow => ({
@@ -47,7 +45,6 @@ export const boardRow = (product: ProductReadModel, onHand: number, forecast: Fo
   productId: product.productId,
   name: product.name,
   sku: product.sku,
-  brand: brandOf(product),
   unitCode: product.baseUnitCode,
   taxRate: product.defaultTaxRate ?? 0,
   standardCost: product.standardCost ?? 0,
@@ -60,7 +57,6 @@ export const boardRow = (product: ProductReadModel, onHand: number, forecast: Fo
   wasteQty: forecast.wasteQty,
   wasteValue: forecast.wasteValue,
   nextExpiry: forecast.nextExpiry,
-  urgency: urgencyView(forecast.daysOfCover),
 });
 
 const lasts = ({ daysOfCover }: BoardRow) => daysOfCover ?? Number.POSITIVE_INFINITY;
@@ -74,15 +70,21 @@ export const mostNeeded = (one: BoardRow, other: BoardRow) => other.suggestedQty
 /** What of the stock will expire before it sells. */
 export const wasteOf = ({ wasteQty = 0 }: BoardRow) => wasteQty;
 
+const SOON_DAYS = 5;
+
+/** What the board is opened for: the rest lasts. */
+export const callsForAction = (row: BoardRow) =>
+  wasteOf(row) > 0 || row.needsReorder || (row.daysOfCover !== null && row.daysOfCover <= SOON_DAYS);
+
 // Search
 
 /** Folding takes time, and a product stays the same from one reading to the next. */
 const searched = new WeakMap<ProductReadModel, string>();
 
-function searchText({ product, brand }: BoardRow) {
+function searchText({ product }: BoardRow) {
   const known = searched.get(product);
   if (known !== undefined) return known;
-  const text = fold([product.name, product.sku, brand, ...codigosDelProducto(product)].join('\0'));
+  const text = fold([product.name, product.sku, brandOf(product), ...codigosDelProducto(product)].join('\0'));
   searched.set(product, text);
   return text;
 }
@@ -98,12 +100,13 @@ export function searchRows(rows: readonly BoardRow[], text: string) {
 export type Band = 'all' | 'urgent' | 'soon' | 'ok' | 'merma';
 
 export const inBand = (row: BoardRow, band: Band) =>
-  band === 'all' || (band === 'merma' ? wasteOf(row) > 0 : row.urgency.kind === band);
+  band === 'all' || (band === 'merma' ? wasteOf(row) > 0 : reorderUrgency(row.daysOfCover) === band);
 
 export function countBands(rows: readonly BoardRow[]): Record<Band, number> {
   const counts = { all: rows.length, urgent: 0, soon: 0, ok: 0, merma: 0 };
   for (const row of rows) {
-    if (row.urgency.kind !== 'none') counts[row.urgency.kind] += 1;
+    const urgency = reorderUrgency(row.daysOfCover);
+    if (urgency !== 'none') counts[urgency] += 1;
     if (wasteOf(row) > 0) counts.merma += 1;
   }
   return counts;

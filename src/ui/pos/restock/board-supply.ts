@@ -1,4 +1,4 @@
-import { computed, proxyRefs, shallowRef, watch } from 'vue';
+import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { ReorderSuggestionRow } from '../../../core/types/reorder';
 import type { SupplierReadModel } from '../../../core/types/suppliers';
@@ -6,7 +6,7 @@ import { useCatalogue } from '../../composables/useCatalogue';
 import { useReload } from '../../composables/useReload';
 import { useSupplierPrices } from '../../composables/useSupplierPrices';
 import { usePos } from '../../stores/pos-store';
-import { type BoardRow, boardRow, mostNeeded, soonestOut } from './board-rows';
+import { type BoardRow, boardRow, callsForAction, mostNeeded, soonestOut } from './board-rows';
 import type { ReabStore } from './reab-store';
 
 const NONE: readonly ReorderSuggestionRow[] = [];
@@ -62,10 +62,12 @@ export function useBoardSupply(board: ReabStore) {
 
   const rows = computed(() => knownRows(suggestions.value, productsById.value));
 
-  /** What must be bought is asked for first. */
+  const pricesAll = ref(false);
+  /** What must be bought is asked for first, and what lasts only once somebody looks at it. */
   const prices = useSupplierPrices(() => {
-    const isNeeded = ({ needsReorder }: { needsReorder: boolean }) => needsReorder;
-    const ordered = [...rows.value.filter(isNeeded), ...rows.value.filter((row) => !isNeeded(row))];
+    const listed = pricesAll.value ? rows.value : rows.value.filter(callsForAction);
+    const isNeeded = ({ needsReorder }: BoardRow) => needsReorder;
+    const ordered = [...listed.filter(isNeeded), ...listed.filter((row) => !isNeeded(row))];
     return ordered.map(({ productId }) => productId);
   });
 
@@ -88,6 +90,9 @@ export function useBoardSupply(board: ReabStore) {
     quotesOf: prices.quotesOf,
     isPriced: prices.isKnown,
     readingPrices: prices.reading,
+    priceAll(all: boolean) {
+      pricesAll.value = all;
+    },
     /** For a product about to be ordered. Without an answer it counts as never bought. */
     quotesFor: async (productId: string) =>
       prices.isKnown(productId)

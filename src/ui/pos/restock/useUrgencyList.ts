@@ -1,11 +1,9 @@
 import { computed, proxyRefs, reactive, ref, watch } from 'vue';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { eachFrame } from '../../composables/useScanBox';
-import { type Band, countBands, inBand, searchRows, wasteOf } from './board-rows';
+import { type Band, callsForAction, countBands, inBand, searchRows } from './board-rows';
 import type { BoardSupply } from './board-supply';
 import type { ReabStore } from './reab-store';
-
-const SOON_DAYS = 5;
 
 const noFilters = () => ({ categoryId: '', supplierId: '', coverage: 'reponer' as 'reponer' | 'all' });
 
@@ -22,15 +20,17 @@ export function useUrgencyList(board: ReabStore, supply: BoardSupply) {
     const { categoryId, supplierId, coverage } = filters;
     return supply.rows.filter(
       (row) =>
-        (coverage === 'all' ||
-          wasteOf(row) > 0 ||
-          row.needsReorder ||
-          (row.daysOfCover !== null && row.daysOfCover <= SOON_DAYS)) &&
+        (coverage === 'all' || callsForAction(row)) &&
         (!categoryId || row.product.categoryId === categoryId) &&
         (!supplierId || supply.quotesOf(row.productId).some((quote) => quote.supplierId === supplierId)),
     );
   });
   const scope = computed(() => searchRows(filtered.value, term.value));
+
+  watch(
+    () => filters.coverage === 'all',
+    (showsAll) => supply.priceAll(showsAll),
+  );
 
   /** Whoever opens the board for a product finds it, whatever it needs. */
   watch(
