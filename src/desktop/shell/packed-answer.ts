@@ -5,11 +5,17 @@ const compress = promisify<string, ZlibOptions, Buffer>(gzip);
 const pack = (json: string) => compress(json, { level: 1 });
 
 /**
- * The form in which long answers travel to the page, perhaps packed in another thread: an answer in one piece, or the
- * rows of a long list in several. Between two pieces the page takes keys and scans.
+ * The form in which long answers travel to the page, perhaps packed in another thread: the answer, and after it the rows
+ * of its long lists, piece by piece. Between two pieces the page takes keys and scans.
  */
 export class PackedAnswer {
   constructor(readonly pieces: readonly Uint8Array[]) {}
+}
+
+/** Rows that follow the answer: those of a field, or of the answer itself. */
+export interface FollowingRows {
+  field?: string;
+  rows: unknown[];
 }
 
 /** The pieces of an answer that is JSON text already. */
@@ -17,12 +23,23 @@ export const packJson = async (json: string): Promise<Uint8Array[]> => [await pa
 
 const ROWS_IN_A_PIECE = 1000;
 
+const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > ROWS_IN_A_PIECE;
+
 /** The pieces of any answer. */
-export async function packAnswer(answer: unknown): Promise<Uint8Array[]> {
-  if (!Array.isArray(answer) || answer.length <= ROWS_IN_A_PIECE) return packJson(JSON.stringify(answer ?? null));
-  const pieces: Uint8Array[] = [];
-  for (let from = 0; from < answer.length; from += ROWS_IN_A_PIECE) {
-    pieces.push(await pack(JSON.stringify(answer.slice(from, from + ROWS_IN_A_PIECE))));
-  }
+export async function packAnswer(answer: unknown = null): Promise<Uint8Array[]> {
+  const following: FollowingRows[] = [];
+  const withoutLongLists = (value: unknown, field?: string) => {
+    if (!isLong(value)) return value;
+    for (let from = 0; from < value.length; from += ROWS_IN_A_PIECE) {
+      following.push({ field, rows: value.slice(from, from + ROWS_IN_A_PIECE) });
+    }
+    return [];
+  };
+  const isRecord = answer !== null && typeof answer === 'object' && !Array.isArray(answer);
+  const first = isRecord
+    ? Object.fromEntries(Object.entries(answer).map(([field, value]) => [field, withoutLongLists(value, field)]))
+    : withoutLongLists(answer);
+  const pieces = await packJson(JSON.stringify(first));
+  for (const rows of following) pieces.push(await pack(JSON.stringify(rows)));
   return pieces;
 }

@@ -1,4 +1,5 @@
 import type { HostLink } from './desktop-shell';
+import type { FollowingRows } from './packed-answer';
 
 /*
  * What runs in the page before its own scripts. Both functions travel there as text and use nothing
@@ -33,20 +34,23 @@ export function connectToHost(frameless: boolean, pushFunction: string, pieces: 
     return answer.value;
   };
   async function unpack(body: Blob, lengths: readonly number[]) {
-    const rows: unknown[] = [];
     let from = 0;
-    for (const length of lengths) {
+    const next = (length: number) => {
       const piece = body
         .slice(from, from + length)
         .stream()
         .pipeThrough(new DecompressionStream('gzip'));
-      const content = await new Response(piece).json();
-      if (lengths.length === 1) return content.value;
-      rows.push(...content);
       from += length;
+      return new Response(piece).json();
+    };
+    const [first = 0, ...more] = lengths;
+    const { value } = await next(first);
+    for (const length of more) {
       await new Promise((resolve) => setTimeout(resolve));
+      const { field, rows }: FollowingRows = await next(length);
+      (field === undefined ? value : value[field]).push(...rows);
     }
-    return rows;
+    return value;
   }
   return {
     frameless,
