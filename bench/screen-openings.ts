@@ -33,6 +33,8 @@ const ROWS = '.lv-table tbody > tr:not(.unseen)';
 /** Somebody counts all that sells well, and nothing of it is registered yet. */
 async function countShelves(page: Page, products: readonly ProductReadModel[]) {
   const core = coreOf(page);
+  // Another window of the same shop may have begun it.
+  if ((await core.listInventoryTakes()).some(({ status }) => status === 'open')) return;
   const locationId = await core.getTerminalLocationId();
   const startDate = new Date().toISOString().slice(0, 10);
   const { takeId } = await core.createInventoryTake({ type: 'conteo_fisico', locationIds: [locationId], startDate });

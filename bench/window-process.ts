@@ -15,8 +15,9 @@ export async function serveWindow(dataDir: string) {
   const { page, close } = await startTerminal({ dataDir });
   const answer = (result: number | Opening) => console.log(ANSWER + JSON.stringify(result));
   const search = page.getByLabel('Buscar producto');
+  await search.waitFor();
+  answer(0); // what is typed now counts, though the window still reads the catalogue
   await search.fill('a');
-  answer(0);
   await page.locator('.kres').first().waitFor();
   answer(0);
   await search.fill('');

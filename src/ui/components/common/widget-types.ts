@@ -36,8 +36,11 @@ export interface ListColumn<Row> {
   class?: string;
   /** What the row's value means: `ok`, `warn`, `danger`, or `soft` for what stands back. */
   tone?: (row: Row) => 'ok' | 'warn' | 'danger' | 'soft' | undefined;
-  /** Leaves its room to the others where the list is narrow: in the smallest window, with the menu open. */
-  spare?: boolean;
+  /**
+   * Leaves its room to the others where the list is narrow: in the smallest window, with the menu open. A number says
+   * under which width in pixels it does so, for the lists that have the most to tell.
+   */
+  spare?: boolean | number;
   /**
    * The cell's place where a narrow screen draws rows as cards. Once one column has a place, those without are left out;
    * while none has, every cell stands in the card under its title.
