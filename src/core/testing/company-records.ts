@@ -4,10 +4,16 @@ import type { TestShop } from './shop';
 
 /**
  * What may differ: each terminal counts a promotion's units by itself, and of products, customers and places the events
- * tell the moment a trifle later than their own terminal noted it.
+ * tell the moment a trifle later than their own terminal noted it. What two terminals gave back for one void counts
+ * once, and each remembers when and where it was done by one of them.
  */
-const withoutOwnFields = ({ updatedAt, unitsUsed, createdAt, ...record }: Record<string, unknown>) =>
-  'active' in record ? record : { ...record, createdAt };
+function withoutOwnFields({ updatedAt, unitsUsed, createdAt, ...record }: Record<string, unknown>) {
+  if (String(record.movementId).endsWith(':anulada')) {
+    const { effectiveAt, createdBy, terminalId, ...shared } = record;
+    return shared;
+  }
+  return 'active' in record ? record : { ...record, createdAt };
+}
 
 const inOneOrder = (records: unknown[]) =>
   records

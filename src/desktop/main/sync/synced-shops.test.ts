@@ -271,8 +271,12 @@ it('a sale voided at two tills while apart brings back its goods and the credit 
   const payment = { methodCode: 'store_credit', amount: 20, storeCreditVoucher };
   await addPaymentToSale(first, cash(first, saleId, 20, { payment }));
   await exchange(tills);
-  for (const till of tills) await voidSale(till, { ...till.as('supervisor'), saleId, reason: 'Se equivocó' });
+  for (const till of tills) {
+    await voidSale(till, { ...till.as('supervisor'), saleId, reason: 'Se equivocó' });
+    await new Promise((resolve) => setTimeout(resolve, 5)); // the other one does so a moment later
+  }
   await exchange(tills);
+  expect(companyRecords(tills[1] as Till)).toEqual(companyRecords(first));
   for (const till of tills) {
     expect(await till.readModelStore.getStockBalance('shop', productId, 'tienda')).toMatchObject({ quantity: 0 });
     expect(await getStoreCreditBalance(till, 'shop', storeCreditVoucher)).toBe(20);
