@@ -242,6 +242,23 @@ test('goods are ordered, received, partly sold and invoiced dearer: stock, debt 
   const owed = (await core.listSupplierBalances()).filter(({ balance }) => balance > 0);
   expect(owed).toMatchObject([{ name: 'Distribuidora Lima', balance: 141.6 }]);
   expect((await core.getProfitability()).summary).toMatchObject({ revenue: 40, grossProfit: 14 });
+
+  // Many more are sold; from the porter's document the kardex still opens at what it did to the cost.
+  for (let sold = 0; sold < 8; sold++) {
+    const sale = await core.createSale({ items: items.map((item) => ({ ...item, quantity: 1 })) });
+    await core.addPayment({ saleId: sale.saleId, payment: { methodCode: 'cash', amount: 23.6 } });
+  }
+  await row(/CD-.*Flete.*S\/ 10\.00.*Aplicado/).click();
+  await press('Ver en el kardex →');
+  const marked = page.locator('.kardex__row[data-hl]').last();
+  await expect
+    .poll(() =>
+      marked.evaluate((line) => {
+        const { left, top, bottom } = line.getBoundingClientRect();
+        return line.contains(document.elementFromPoint(left + 20, (top + bottom) / 2));
+      }),
+    )
+    .toBe(true);
 });
 
 test('a supplier among many is picked by keyboard alone', async () => {

@@ -21,10 +21,14 @@ export function useScrollMemory(region: Readonly<ShallowRef<HTMLElement | null>>
 
   onMounted(() => region.value?.addEventListener('scroll', remember, { capture: true, passive: true }));
 
+  // Before the page changes: afterwards the browser would have to lay all of it out for this.
+  watch(
+    () => tabs.activeTab,
+    () => region.value?.scrollTo(0, 0),
+  );
   watch(
     () => tabs.activeTab,
     (tab) => {
-      region.value?.scrollTo(0, 0);
       for (const [element, place] of (tab && remembered.get(tab)) ?? []) element.scrollTo(place);
     },
     { flush: 'post' },

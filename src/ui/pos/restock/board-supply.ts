@@ -2,6 +2,7 @@ import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { ReorderSuggestionRow } from '../../../core/types/reorder';
 import type { SupplierReadModel } from '../../../core/types/suppliers';
+import { letScansThrough } from '../../composables/rests';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useReload } from '../../composables/useReload';
 import { useSupplierPrices } from '../../composables/useSupplierPrices';
@@ -25,6 +26,7 @@ function boardRows(suggestions: readonly ReorderSuggestionRow[], products: Reado
 let lastRows: { suggestions: unknown; products: unknown; rows: readonly BoardRow[] } | undefined;
 
 function knownRows(suggestions: readonly ReorderSuggestionRow[], products: ReadonlyMap<string, ProductReadModel>) {
+  if (suggestions.length === 0) return [];
   if (lastRows?.suggestions !== suggestions || lastRows.products !== products) {
     lastRows = { suggestions, products, rows: boardRows(suggestions, products) };
   }
@@ -47,7 +49,11 @@ export function useBoardSupply(board: ReabStore) {
     const { tenantId } = pos;
     const place = board.locationId;
     if (!place) return;
-    lastKnown = { tenantId, place, suggestions: await pos.getReorderSuggestions(place) };
+    const suggestions = await pos.getReorderSuggestions(place);
+    // Thousands of rows take as long to work out as their screen takes to draw.
+    knownRows(suggestions, productsById.value);
+    await letScansThrough();
+    lastKnown = { tenantId, place, suggestions };
     answer.value = lastKnown;
   });
   watch(

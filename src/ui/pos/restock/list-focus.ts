@@ -1,11 +1,10 @@
 import { nextTick } from 'vue';
+import { nextFrame } from '../../composables/rests';
 
 /*
  * Where the cursor goes while products are ordered with a scanner in hand: from the search to the quantity of what was
  * found, and back. The order itself has no search: there it is the first supplier's part.
  */
-
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 const startOf = (part: Element | null | undefined) =>
   part?.closest('.reab')?.querySelector<HTMLElement>('.field-search input, .reab__order-head');

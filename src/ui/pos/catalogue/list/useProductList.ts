@@ -72,6 +72,8 @@ export function useProductList() {
       : state === 'active'
         ? products.value
         : allProducts.value;
+    // The whole catalogue, as the list opens, isn't gone through at all.
+    if (state !== 'inactive' && !filters.categoryId && !locationId) return found;
     return found.filter(
       (product) =>
         (state !== 'inactive' || !product.active) &&
