@@ -9,7 +9,16 @@ const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve,
 
 export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
-export const letScansThrough = () => pause(SCAN);
+/** Whether the window was free all the while: what came in between, such as tidying up its memory, takes from a rest. */
+async function rested() {
+  const began = performance.now();
+  await pause(SCAN);
+  return performance.now() - began < 2 * SCAN;
+}
+
+export async function letScansThrough() {
+  for (let tries = 0; tries < 3; tries++) if (await rested()) return;
+}
 
 /** For what is drawn in two steps: what stands already is in sight first. */
 export async function restOnceDrawn() {

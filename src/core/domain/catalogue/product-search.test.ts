@@ -64,3 +64,9 @@ test('a scanned code names the active product that holds it', () => {
     undefined,
   ]);
 });
+
+test('a leading zero belongs to a barcode', () => {
+  const index = indexProducts([product('A', 'Té', '012345678905'), product('B', 'Café', '12345678905')]);
+  expect(productByCode(index, '012345678905')?.sku).toBe('A');
+  expect(productByCode(index, '12345678905')?.sku).toBe('B');
+});

@@ -22,7 +22,7 @@ export interface ProductIndex {
   /** Made at the first search: a list that is only narrowed keeps its order. */
   readonly byName: readonly Entry[];
   /** Made at the first scan: whoever types a name needn't wait for it. */
-  readonly byCode: ReadonlyMap<string, ProductReadModel>;
+  readonly byCode: ReadonlyMap<string | number, ProductReadModel>;
 }
 
 /** As names and codes are compared: any blank counts as a space. Replacing spaces too takes several times as long. */
@@ -50,12 +50,19 @@ export function indexProducts(products: readonly ProductReadModel[]): ProductInd
   };
 }
 
+/**
+ * Barcodes as numbers: every text that is a key takes its part of the moments in which the browser tidies up, and a scan
+ * waits for those.
+ */
+const keyOf = (code: string) => (/^[1-9]\d{7,14}$/.test(code) ? Number(code) : code);
+
 function productsByCode(entries: readonly Entry[]) {
-  const byCode = new Map<string, ProductReadModel>();
+  const byCode = new Map<string | number, ProductReadModel>();
   for (const { product, codes } of entries) {
     for (const code of codes) {
-      const known = byCode.get(code);
-      if (!known || (product.active && !known.active)) byCode.set(code, product);
+      const key = keyOf(code);
+      const known = byCode.get(key);
+      if (!known || (product.active && !known.active)) byCode.set(key, product);
     }
   }
   return byCode;
@@ -73,7 +80,7 @@ function foldProduct(product: ProductReadModel): Entry {
 }
 
 /** The product whose SKU or barcode was scanned or typed in full; an active one before an inactive one. */
-export const productByCode = (index: ProductIndex, code: string) => index.byCode.get(comparableCode(code));
+export const productByCode = (index: ProductIndex, code: string) => index.byCode.get(keyOf(comparableCode(code)));
 
 /** The products whose name, SKU or barcodes contain the text, in the list's order; all of them for a blank text. */
 export function filterProducts(index: ProductIndex, text: string) {

@@ -61,9 +61,8 @@ export const boardRow = (product: ProductReadModel, onHand: number, forecast: Fo
 
 const lasts = ({ daysOfCover }: BoardRow) => daysOfCover ?? Number.POSITIVE_INFINITY;
 
-/** What runs out first comes first; what doesn't sell comes last. */
-export const soonestOut = (one: BoardRow, other: BoardRow) =>
-  lasts(one) === lasts(other) ? 0 : lasts(one) - lasts(other);
+/** What runs out first comes first; what doesn't sell comes last, and is never out: infinity less itself is no number. */
+export const soonestOut = (one: BoardRow, other: BoardRow) => lasts(one) - lasts(other) || 0;
 
 export const mostNeeded = (one: BoardRow, other: BoardRow) => other.suggestedQty - one.suggestedQty;
 

@@ -12,25 +12,40 @@ import type { ReabStore } from './reab-store';
 
 const NONE: readonly ReorderSuggestionRow[] = [];
 
-/** Of products on sale; what runs out first comes first. */
-function boardRows(suggestions: readonly ReorderSuggestionRow[], products: ReadonlyMap<string, ProductReadModel>) {
+type Suggestions = readonly ReorderSuggestionRow[];
+type Products = ReadonlyMap<string, ProductReadModel>;
+
+/** Of products on sale. */
+function boardRows(suggestions: Suggestions, products: Products) {
   const rows: BoardRow[] = [];
   for (const suggestion of suggestions) {
     const product = products.get(suggestion.productId);
     if (product?.active) rows.push(boardRow(product, suggestion.onHand, suggestion));
   }
-  return rows.sort((one, other) => soonestOut(one, other) || mostNeeded(one, other));
+  return rows;
 }
 
-/** Thousands of them take longer than a frame: the next board begins with those of the last one. */
-let lastRows: { suggestions: unknown; products: unknown; rows: readonly BoardRow[] } | undefined;
+/** What runs out first comes first. */
+const inOrder = (rows: BoardRow[]): readonly BoardRow[] =>
+  rows.sort((one, other) => soonestOut(one, other) || mostNeeded(one, other));
 
-function knownRows(suggestions: readonly ReorderSuggestionRow[], products: ReadonlyMap<string, ProductReadModel>) {
+/** Thousands of them take longer than a frame: the next board begins with those of the last one. */
+let lastRows: { suggestions: Suggestions; products: Products; rows: readonly BoardRow[] } | undefined;
+
+function knownRows(suggestions: Suggestions, products: Products) {
   if (suggestions.length === 0) return [];
   if (lastRows?.suggestions !== suggestions || lastRows.products !== products) {
-    lastRows = { suggestions, products, rows: boardRows(suggestions, products) };
+    lastRows = { suggestions, products, rows: inOrder(boardRows(suggestions, products)) };
   }
   return lastRows.rows;
+}
+
+/** Makes them known before their screen is drawn: a scan at the till waits for one step of the work only. */
+async function workOutRows(suggestions: Suggestions, products: Products) {
+  const rows = boardRows(suggestions, products);
+  await letScansThrough();
+  lastRows = { suggestions, products, rows: inOrder(rows) };
+  await letScansThrough();
 }
 
 /** A board that is opened again shows what the last one knew until its own reading is there. */
@@ -50,9 +65,7 @@ export function useBoardSupply(board: ReabStore) {
     const place = board.locationId;
     if (!place) return;
     const suggestions = await pos.getReorderSuggestions(place);
-    // Thousands of rows take as long to work out as their screen takes to draw.
-    knownRows(suggestions, productsById.value);
-    await letScansThrough();
+    await workOutRows(suggestions, productsById.value);
     lastKnown = { tenantId, place, suggestions };
     answer.value = lastKnown;
   });
