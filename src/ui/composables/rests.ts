@@ -2,22 +2,21 @@
  * Between two long pieces of work the window rests, so that a scan at the till waits for one of them and not for both.
  */
 
-/** In ms: as long as a scan takes to the host and back. */
-const SCAN = 12;
-
 const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration));
 
 export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
-/** Whether the window was free all the while: what came in between, such as tidying up its memory, takes from a rest. */
-async function rested() {
-  const began = performance.now();
-  await pause(SCAN);
-  return performance.now() - began < 2 * SCAN;
-}
+/** In ms. A scan takes three such moments to the host and back. */
+const MOMENT = 4;
 
+/** The window's other work, such as tidying up its memory, is no rest: after it the moments are counted anew. */
 export async function letScansThrough() {
-  for (let tries = 0; tries < 3; tries++) if (await rested()) return;
+  let free = 0;
+  for (let tries = 0; free < 3 && tries < 12; tries++) {
+    const began = performance.now();
+    await pause(MOMENT);
+    free = performance.now() - began < 2 * MOMENT ? free + 1 : 0;
+  }
 }
 
 /** For what is drawn in two steps: what stands already is in sight first. */
