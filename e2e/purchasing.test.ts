@@ -243,22 +243,24 @@ test('goods are ordered, received, partly sold and invoiced dearer: stock, debt 
   expect(owed).toMatchObject([{ name: 'Distribuidora Lima', balance: 141.6 }]);
   expect((await core.getProfitability()).summary).toMatchObject({ revenue: 40, grossProfit: 14 });
 
-  // Many more are sold; from the porter's document the kardex still opens at what it did to the cost.
-  for (let sold = 0; sold < 8; sold++) {
-    const sale = await core.createSale({ items: items.map((item) => ({ ...item, quantity: 1 })) });
-    await core.addPayment({ saleId: sale.saleId, payment: { methodCode: 'cash', amount: 23.6 } });
-  }
+  // Much more is sold; from the porter's document the kardex still opens at what it did to the cost, far down.
+  const sold = Array.from({ length: 150 }, () => ({ ...items[0], quantity: 0.05 }));
+  const sale = await core.createSale({ items: sold as typeof items });
+  await core.addPayment({ saleId: sale.saleId, payment: { methodCode: 'cash', amount: sale.totals.total } });
+  expect((await core.getProductLedger(productId)).rows.length).toBeGreaterThan(150);
   await row(/CD-.*Flete.*S\/ 10\.00.*Aplicado/).click();
   await press('Ver en el kardex →');
   const marked = page.locator('.kardex__row[data-hl]').last();
-  await expect
-    .poll(() =>
-      marked.evaluate((line) => {
-        const { left, top, bottom } = line.getBoundingClientRect();
-        return line.contains(document.elementFromPoint(left + 20, (top + bottom) / 2));
-      }),
-    )
-    .toBe(true);
+  // In the middle, or as near to it as the end of the list allows.
+  const standsInMiddle = () =>
+    marked.evaluate((line) => {
+      const list = line.closest('.lv-scroll') ?? line;
+      const [row, frame] = [line.getBoundingClientRect(), list.getBoundingClientRect()];
+      const isAtEnd = list.scrollTop + list.clientHeight > list.scrollHeight - 2;
+      const lower = (row.top + row.bottom - frame.top - frame.bottom) / 2;
+      return Math.abs(lower) < 40 || (isAtEnd && lower > 0);
+    });
+  await expect.poll(standsInMiddle).toBe(true);
 });
 
 test('a supplier among many is picked by keyboard alone', async () => {
