@@ -251,14 +251,14 @@ test('goods are ordered, received, partly sold and invoiced dearer: stock, debt 
   await row(/CD-.*Flete.*S\/ 10\.00.*Aplicado/).click();
   await press('Ver en el kardex →');
   const marked = page.locator('.kardex__row[data-hl]').last();
-  // In the middle, or as near to it as the end of the list allows.
+  // In the middle, give or take a row, or as near to it as the end of the list allows.
   const standsInMiddle = () =>
     marked.evaluate((line) => {
       const list = line.closest('.lv-scroll') ?? line;
       const [row, frame] = [line.getBoundingClientRect(), list.getBoundingClientRect()];
       const isAtEnd = list.scrollTop + list.clientHeight > list.scrollHeight - 2;
       const lower = (row.top + row.bottom - frame.top - frame.bottom) / 2;
-      return Math.abs(lower) < 40 || (isAtEnd && lower > 0);
+      return Math.abs(lower) < row.height || (isAtEnd && lower > 0);
     });
   await expect.poll(standsInMiddle).toBe(true);
 });

@@ -212,7 +212,7 @@ test('the serial of a device that is in the sale already gives way to the next o
   await core.recordStockEntry({ productId, quantity: 2, unitCost: 300, serialNumbers: ['IMEI-1', 'IMEI-2'] });
   for (const serials of [['IMEI-1'], ['IMEI-1', 'IMEI-2']]) {
     await page.keyboard.type('celular');
-    await page.locator('.kres').waitFor();
+    await page.locator('.kres', { hasText: 'CELULAR' }).waitFor();
     await press('Enter');
     await scan(...serials);
   }
