@@ -13,6 +13,7 @@ import { HttpSyncClient } from '../src/desktop/main/sync/http-clients';
 import { SyncWorker } from '../src/desktop/main/sync/sync-worker';
 import type { TestBackend } from '../src/desktop/main/testing/backend';
 import { folderOfTerminal, signIn, startCompany, TENANT_ID, type Worker } from './support/company';
+import { overhear } from './support/host-calls';
 import { noPrintQueue, openPrintQueue, type PrintQueue } from './support/printer';
 import { startTerminal, type Terminal } from './support/terminal';
 
@@ -28,8 +29,8 @@ let queue: PrintQueue | undefined;
 let terminal: Terminal;
 let page: Page;
 /** All that the host told the page, all that the page asked of it, and what stood in it whenever somebody looked. */
-const told: string[] = [];
-const asked: string[] = [];
+let told: readonly string[] = [];
+let asked: readonly string[] = [];
 const shown: string[] = [];
 const look = async () => shown.push(await page.locator('body').innerText());
 
@@ -58,10 +59,7 @@ beforeAll(async () => {
   if (!noPrintQueue) queue = await openPrintQueue();
   terminal = await startTerminal({ dataDir: folderOfTerminal(backend) });
   page = terminal.page;
-  page.on('request', (request) => asked.push(request.postData() ?? ''));
-  page.on('response', async (response) => {
-    if (response.headers()['content-type']?.includes('json')) told.push(await response.text().catch(() => ''));
-  });
+  ({ asked, told } = await overhear(page));
   await vi.waitFor(async () => expect(await ask('listProducts')).toHaveLength(1), 10_000);
 });
 

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CoreOperations } from '../src/core/types/operations';
 import { coreOf } from './support/core';
+import { standIn } from './support/host-calls';
 import { startTerminal, type Terminal } from './support/terminal';
 
 const GALLETA = '7750182001113';
@@ -143,7 +144,7 @@ test('a copy with the code of its model is refused, and nothing typed is lost', 
 
 test('an unknown code is looked up in the catalogue of all shops, and asks only for the price', async () => {
   const card = { gtin: '7750182004442', name: 'Agua Cumbre 625 ml', rubro: 'bebidas' };
-  await page.route(/lookupMasterProduct/, (route) => route.fulfill({ json: { value: { card } } }));
+  await standIn(page, 'lookupMasterProduct', { value: { card } });
   const search = field('Buscar producto, SKU o código de barras');
   await search.click();
   await scan(card.gtin);

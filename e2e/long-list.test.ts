@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { QuotationListRow } from '../src/core/types/quotations';
+import { standIn } from './support/host-calls';
 import { startTerminal, type Terminal } from './support/terminal';
 
 let terminal: Terminal;
@@ -49,7 +50,7 @@ test('a list of 50,000 rows draws those in sight and is worked by keyboard', asy
   const { page } = terminal;
   const focused = () => page.evaluate(() => document.activeElement?.textContent);
   const asked = await page.evaluateHandle(countAskedRows);
-  await page.route(/listQuotations/, (route) => route.fulfill({ json: { value: QUOTATIONS } }));
+  await standIn(page, 'listQuotations', { value: QUOTATIONS });
   await page.getByRole('navigation').getByText('Cotizaciones', { exact: true }).click();
   await page.getByText('50000 de 50000').waitFor();
 

@@ -3,13 +3,14 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ProductReadModel } from '../src/core/types/products';
 import type { CorreccionDeVenta } from '../src/core/types/sale-commands';
 import type { SaleReadModel } from '../src/core/types/sales';
+import { overhear } from './support/host-calls';
 import { startTerminal, type Terminal } from './support/terminal';
 
 let terminal: Terminal;
 let page: Page;
 let rice: ProductReadModel;
 /** What the page sent to its host: paper, among other things. */
-const asked: string[] = [];
+let asked: readonly string[] = [];
 
 const ask = (operation: string, payload?: unknown) =>
   page.evaluate(([name, sent]) => coreApi.invoke(`core:${name}`, sent), [operation, payload] as const);
@@ -27,7 +28,7 @@ const totals = async () =>
 beforeAll(async () => {
   terminal = await startTerminal();
   page = terminal.page;
-  page.on('request', (request) => asked.push(request.postData() ?? ''));
+  ({ asked } = await overhear(page));
   await page.getByText('Mostrador').first().waitFor();
   const { locationId } = (await ask('createLocation', { code: 'T1', name: 'Tienda', type: 'store' })) as {
     locationId: string;

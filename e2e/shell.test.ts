@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { registerPrintChannels } from '../src/desktop/main/printing';
 import { openMainWindow, registerWindowChannels } from '../src/desktop/main/window';
 import { type ChromiumShell, createChromiumShell } from '../src/desktop/shell/chromium-shell';
+import { ASK_FUNCTION } from '../src/desktop/shell/page-side';
 import { desktop, dialogNamed, openDisplay, pageSize, saveAs } from './support/display';
 import { noPrintQueue, openPrintQueue, type PrintQueue } from './support/printer';
 import { emptyFolder } from './support/terminal';
@@ -83,6 +84,20 @@ test('requests, failures and pushes cross as they are', async () => {
   await page.dispatchEvent('body', 'dblclick');
   shell.push('core:state', { dataVersion: 2 });
   await vi.waitFor(async () => expect(await noted()).toEqual(['[1]', '[1]', '[2]']));
+});
+
+test('only the page itself asks the host, no frame in it', async () => {
+  const asked: unknown[] = [];
+  shell.handle('core:who', (payload) => asked.push(payload));
+  await page.evaluate(async (road) => {
+    const frame = document.createElement('iframe');
+    document.body.append(frame);
+    const inside = frame.contentWindow as unknown as Record<string, (question: string) => void>;
+    inside[road]?.(JSON.stringify({ id: 1, channel: 'core:who', payload: 'a frame' }));
+    await coreApi.invoke('core:who', 'the page');
+    frame.remove();
+  }, ASK_FUNCTION);
+  expect(asked).toEqual(['the page']);
 });
 
 test('the page stays by itself, and only web addresses leave it', async () => {

@@ -2,8 +2,9 @@ import type { CDPSession, Page } from 'playwright-core';
 import { hasDisplay, launchWindowBrowser, WINDOW_TITLE } from './browser';
 import type { PageSize, ShellWindow, WindowOptions } from './desktop-shell';
 import { removeFrame } from './frame';
+import { answerPage, pushText } from './page-requests';
 import { ORIGIN, servePage } from './page-server';
-import { connectToHost, dragByRegions, hideBrowser, PIECES, PUSH_FUNCTION } from './page-side';
+import { ANSWERS, ASK_FUNCTION, connectToHost, dragByRegions, hideBrowser, PUSH_FUNCTION } from './page-side';
 import { followDownloads } from './save-dialog';
 
 export interface ChromiumWindow extends ShellWindow {
@@ -45,11 +46,8 @@ export async function openChromiumWindow(
     height: options.minHeight,
   });
 
-  const server = await servePage(page, {
-    folder: options.pageFolder,
-    headers: options.responseHeaders,
-    request: (channel, payload) => request(channel, payload, window),
-  });
+  const server = await servePage(page, { folder: options.pageFolder, headers: options.responseHeaders });
+  await answerPage(session, server, (channel, payload) => request(channel, payload, window));
   await page.addInitScript(pageScript(options.bridge, frameless));
 
   const { windowId } = await session.send('Browser.getWindowForTarget');
@@ -60,9 +58,7 @@ export async function openChromiumWindow(
   const window: ChromiumWindow = {
     page,
     push(channel, payload) {
-      const message = JSON.stringify(JSON.stringify(payload ?? null));
-      const expression = `${PUSH_FUNCTION}(${JSON.stringify(channel)}, ${message})`;
-      void session.send('Runtime.evaluate', { expression }).catch(() => undefined);
+      void session.send('Runtime.evaluate', { expression: pushText(channel, payload) }).catch(() => undefined);
     },
     minimize: whileOpen(page, () => setState('minimized')),
     toggleMaximize: whileOpen(page, async () => setState((await state()) === 'maximized' ? 'normal' : 'maximized')),
@@ -116,7 +112,7 @@ const isDeveloperTools = (page: Page) => page.url().startsWith('devtools:');
 /** What runs in the page, and in none of its frames, before its own scripts. */
 function pageScript(bridge: WindowOptions['bridge'], frameless: boolean): string {
   return `if (window === top && location.origin === '${ORIGIN}') {
-    const host = (${connectToHost})(${frameless}, '${PUSH_FUNCTION}', '${PIECES}');
+    const host = (${connectToHost})(${frameless}, '${ASK_FUNCTION}', '${PUSH_FUNCTION}', '${ANSWERS}');
     (${hideBrowser})(host);
     if (${frameless}) (${dragByRegions})(host);
     for (const [name, api] of Object.entries((${bridge})(host))) {

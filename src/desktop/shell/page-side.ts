@@ -2,66 +2,106 @@ import type { HostLink } from './desktop-shell';
 import type { FollowingRows } from './packed-answer';
 
 /*
- * What runs in the page before its own scripts. Both functions travel there as text and use nothing
- * from outside themselves.
+ * What runs in the page before its own scripts. The functions travel there as text and use nothing from outside
+ * themselves.
  */
 
-/** The name under which the host reaches the page's subscribers. */
+/** The function through which the page asks the host: the browser hands over what it is called with. */
+export const ASK_FUNCTION = '__askHost';
+
+/** The function through which the host reaches the page's subscribers. */
 export const PUSH_FUNCTION = '__hostPush';
 
-/** The header that tells how long each piece of a packed answer is. */
-export const PIECES = 'x-pieces';
+/** The channel on which answers reach the page. */
+export const ANSWERS = 'shell:answer';
 
-/** Builds the page's road to the host: requests are fetches that the shell answers itself. */
-export function connectToHost(frameless: boolean, pushFunction: string, pieces: string): HostLink {
-  const { fetch } = globalThis;
+export interface Question {
+  id: number;
+  channel: string;
+  payload?: unknown;
+}
+
+/** Long answers lie ready in parcels that the page fetches. */
+export type Answer = { id: number; value?: unknown; error?: string; parcels?: Parcel[] };
+
+export interface Parcel {
+  address: string;
+  /** How long each of its packed pieces is. */
+  lengths: number[];
+}
+
+/** Builds the page's road to the host. */
+export function connectToHost(
+  frameless: boolean,
+  askFunction: string,
+  pushFunction: string,
+  answers: string,
+): HostLink {
   const { parse, stringify } = JSON;
+  const page = globalThis as unknown as Record<string, (...texts: string[]) => void>;
   const subscribers = new Map<string, Set<(payload: unknown) => void>>();
-  Object.defineProperty(globalThis, pushFunction, {
-    value: (channel: string, payload: string) => {
-      for (const listener of [...(subscribers.get(channel) ?? [])]) listener(parse(payload));
-    },
-  });
-  const request = async (channel: string, payload?: unknown): Promise<unknown> => {
-    const response = await fetch(`/host/${encodeURIComponent(channel)}`, {
-      method: 'POST',
-      body: stringify({ payload }),
-    });
-    const lengths = response.headers.get(pieces)?.split(',');
-    if (lengths) return unpack(await response.blob(), lengths.map(Number));
-    const answer = await response.json();
-    if (typeof answer.error === 'string') throw new Error(answer.error);
-    return answer.value;
+  page[pushFunction] = (channel = '', payload = '') => {
+    for (const listener of [...(subscribers.get(channel) ?? [])]) listener(parse(payload));
   };
-  async function unpack(body: Blob, lengths: readonly number[]) {
-    let from = 0;
-    const next = (length: number) => {
-      const piece = body
-        .slice(from, from + length)
-        .stream()
-        .pipeThrough(new DecompressionStream('gzip'));
-      from += length;
-      return new Response(piece).json();
-    };
-    const [first = 0, ...more] = lengths;
-    const { value } = await next(first);
-    for (const length of more) {
-      await new Promise((resolve) => setTimeout(resolve));
-      const { field, rows }: FollowingRows = await next(length);
-      (field === undefined ? value : value[field]).push(...rows);
-    }
-    return value;
+  const subscribe: HostLink['subscribe'] = (channel, listener) => {
+    const subscription = (payload: unknown) => listener(payload);
+    const listeners = subscribers.get(channel) ?? new Set();
+    subscribers.set(channel, listeners.add(subscription));
+    return () => void listeners.delete(subscription);
+  };
+
+  let questions = 0;
+  const waiting = new Map<number, (answer: Answer) => void>();
+  subscribe(answers, (payload) => {
+    const answer = payload as Answer;
+    waiting.get(answer.id)?.(answer);
+    waiting.delete(answer.id);
+  });
+  async function request(channel: string, payload?: unknown): Promise<unknown> {
+    const question: Question = { id: ++questions, channel, payload };
+    const { error, parcels, value } = await new Promise<Answer>((resolve) => {
+      const text = stringify(question);
+      waiting.set(question.id, resolve);
+      page[askFunction]?.(text);
+    });
+    if (error !== undefined) throw new Error(error);
+    return parcels ? unpack(parcels) : value;
   }
+
+  async function* arriving(parcels: readonly Parcel[]) {
+    const get = async (parcel?: Parcel) => parcel && (await fetch(parcel.address)).blob();
+    let next = get(parcels[0]);
+    for (const [index, { lengths }] of parcels.entries()) {
+      const body = await next;
+      // On its way while this one is read.
+      next = get(parcels[index + 1]);
+      let from = 0;
+      for (const length of lengths) {
+        if (body) yield body.slice(from, from + length);
+        from += length;
+      }
+    }
+  }
+  async function unpack(parcels: readonly Parcel[]) {
+    let answer: { value: unknown[] & Record<string, unknown[]> } | undefined;
+    for await (const piece of arriving(parcels)) {
+      const content = await new Response(piece.stream().pipeThrough(new DecompressionStream('gzip'))).json();
+      if (!answer) {
+        answer = content;
+        continue;
+      }
+      const { field, rows }: FollowingRows = content;
+      (field === undefined ? answer.value : answer.value[field])?.push(...rows);
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    return answer?.value;
+  }
+
   return {
     frameless,
     request,
     send: (channel, payload) => void request(channel, payload).catch(() => undefined),
-    subscribe(channel, listener) {
-      const subscription = (payload: unknown) => listener(payload);
-      const listeners = subscribers.get(channel) ?? new Set();
-      subscribers.set(channel, listeners.add(subscription));
-      return () => void listeners.delete(subscription);
-    },
+    subscribe,
   };
 }
 
