@@ -19,6 +19,16 @@ export async function letScansThrough() {
   }
 }
 
+const ROWS_IN_A_STEP = 5000;
+
+/** Hands out thousands of rows part by part, with a rest after each. */
+export async function* inSteps<Row>(rows: readonly Row[]) {
+  for (let from = 0; from < rows.length; from += ROWS_IN_A_STEP) {
+    yield rows.slice(from, from + ROWS_IN_A_STEP);
+    await letScansThrough();
+  }
+}
+
 /** For what is drawn in two steps: what stands already is in sight first. */
 export async function restOnceDrawn() {
   await nextFrame();

@@ -1,4 +1,4 @@
-import type { ReorderUrgency } from '../../types/reorder';
+import type { ReorderSuggestionRow, ReorderUrgency } from '../../types/reorder';
 
 /** How soon a product runs out; without demand it never does. */
 export function reorderUrgency(daysOfCover: number | null): ReorderUrgency {
@@ -6,3 +6,13 @@ export function reorderUrgency(daysOfCover: number | null): ReorderUrgency {
   if (daysOfCover <= 2) return 'urgent';
   return daysOfCover <= 5 ? 'soon' : 'ok';
 }
+
+type Need = Pick<ReorderSuggestionRow, 'daysOfCover' | 'suggestedQty'>;
+
+const lasts = ({ daysOfCover }: Need) => daysOfCover ?? Number.POSITIVE_INFINITY;
+
+/** What runs out first comes first; what doesn't sell comes last, and is never out: infinity less itself is no number. */
+export const soonestOut = (one: Need, other: Need) => lasts(one) - lasts(other) || 0;
+
+/** Of what lasts equally long, that which needs most. */
+export const mostUrgent = (one: Need, other: Need) => soonestOut(one, other) || other.suggestedQty - one.suggestedQty;

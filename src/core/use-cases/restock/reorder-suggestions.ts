@@ -8,6 +8,7 @@ import {
   restockedStocks,
   withShopFloors,
 } from '../../domain/restock/reorder-suggestions';
+import { mostUrgent } from '../../domain/restock/reorder-urgency';
 import { commitmentKey as positionKey } from '../../domain/sales/commitments';
 import { reglasDeCompra } from '../../domain/settings/sites';
 import { DEFAULT_DEMAND_PLANNING } from '../../domain/settings/tenant-config';
@@ -42,8 +43,8 @@ const byPosition = (balances: readonly StockQuantity[]) =>
   );
 
 /**
- * What every location needs, or only one, by its rules and by what sold lately. A shop floor that is refilled asks for
- * nothing.
+ * What every location needs, by its rules and by what sold lately; or only one, the most urgent first. A shop floor that
+ * is refilled asks for nothing.
  */
 export async function getReorderSuggestions(
   core: CoreContext,
@@ -69,9 +70,10 @@ export async function getReorderSuggestions(
   );
   const shopFloors = new Set(restocked.map(({ shopFloorId }) => shopFloorId));
   const givenUp = new Set(await store.listInactiveProductIds(tenantId));
-  return buildReorderSuggestions(rules, demand, onHand, planning, lots, core.clock.nowISO())
+  const rows = buildReorderSuggestions(rules, demand, onHand, planning, lots, core.clock.nowISO())
     .filter((row) => !givenUp.has(row.productId) && (!locationId || row.locationId === locationId))
     .map((row) => (shopFloors.has(row.locationId) ? { ...row, needsReorder: false, suggestedQty: 0 } : row));
+  return locationId ? rows.sort(mostUrgent) : rows;
 }
 
 /** What locations in need could get from others before anything is bought. */

@@ -126,6 +126,20 @@ describe('what to buy', () => {
     expect(await getReorderSuggestions(shop, 'shop', { locationId: 'almacen' })).toMatchObject([{ suggestedQty: 26 }]);
   });
 
+  it('tells one location what runs out first, then what it needs most of', async () => {
+    for (const [productId, stock, sold] of [
+      ['agua', 50, 10],
+      ['cola', 12, 10],
+      ['pan', 30, 30],
+      ['te', 20, 20],
+    ] as const) {
+      await stockProduct(shop, productId, stock);
+      await sell(shop, [units(productId, sold)]);
+    }
+    const rows = await getReorderSuggestions(shop, 'shop', { locationId: 'tienda' });
+    expect(rows.map(({ productId }) => productId)).toEqual(['pan', 'te', 'cola', 'agua']);
+  });
+
   it('orders from each preferred supplier who takes orders, at the cost that the business bears', async () => {
     await supplier('backus');
     await supplier('feria', { procurementMode: 'direct_purchase_only' });

@@ -1,11 +1,12 @@
 import { describe, expect, it } from 'vitest';
+import { mostUrgent } from '../../../core/domain/restock/reorder-urgency';
 import { aProduct } from '../../../core/testing/records';
 import type { LocationReadModel } from '../../../core/types/locations';
 import type { ReorderSuggestionRow } from '../../../core/types/reorder';
 import type { SiteReadModel } from '../../../core/types/sites';
 import type { SupplierQuote } from '../../../core/types/supplier-prices';
 import { firstPlace } from './board-places';
-import { boardRow, candidateOf, countBands, inBand, mostNeeded, searchRows, soonestOut } from './board-rows';
+import { boardRow, candidateOf, countBands, inBand, searchRows } from './board-rows';
 import { stockTooltip, urgenciaTooltip } from './row-tips';
 import { suggestedLines } from './suggested-orders';
 import { missingForMinimum, ordersBySupplier } from './supplier-orders';
@@ -28,7 +29,7 @@ it('ranks by what runs out first, and finds by name without accents or by a scan
     row('Sal', { daysOfCover: null, suggestedQty: 9 }),
     row('Té', { daysOfCover: 2.4 }, '7750000000017'),
     row('Café', { daysOfCover: 0.4, wasteQty: 0.3 }),
-  ].sort((one, other) => soonestOut(one, other) || mostNeeded(one, other));
+  ].sort(mostUrgent);
   expect(rows.map(({ name }) => name)).toEqual(['Café', 'Té', 'Sal', 'Azúcar']);
   expect(searchRows(rows, ' CAFE ')).toHaveLength(1);
   expect(searchRows(rows, '7750000000017').map(({ name }) => name)).toEqual(['Té']);

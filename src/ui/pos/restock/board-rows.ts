@@ -59,13 +59,6 @@ export const boardRow = (product: ProductReadModel, onHand: number, forecast: Fo
   nextExpiry: forecast.nextExpiry,
 });
 
-const lasts = ({ daysOfCover }: BoardRow) => daysOfCover ?? Number.POSITIVE_INFINITY;
-
-/** What runs out first comes first; what doesn't sell comes last, and is never out: infinity less itself is no number. */
-export const soonestOut = (one: BoardRow, other: BoardRow) => lasts(one) - lasts(other) || 0;
-
-export const mostNeeded = (one: BoardRow, other: BoardRow) => other.suggestedQty - one.suggestedQty;
-
 /** What of the stock will expire before it sells. */
 export const wasteOf = ({ wasteQty = 0 }: BoardRow) => wasteQty;
 

@@ -2,12 +2,12 @@ import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { ReorderSuggestionRow } from '../../../core/types/reorder';
 import type { SupplierReadModel } from '../../../core/types/suppliers';
-import { letScansThrough } from '../../composables/rests';
+import { inSteps } from '../../composables/rests';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useReload } from '../../composables/useReload';
 import { useSupplierPrices } from '../../composables/useSupplierPrices';
 import { usePos } from '../../stores/pos-store';
-import { type BoardRow, boardRow, callsForAction, mostNeeded, soonestOut } from './board-rows';
+import { type BoardRow, boardRow, callsForAction } from './board-rows';
 import type { ReabStore } from './reab-store';
 
 const NONE: readonly ReorderSuggestionRow[] = [];
@@ -25,27 +25,22 @@ function boardRows(suggestions: Suggestions, products: Products) {
   return rows;
 }
 
-/** What runs out first comes first. */
-const inOrder = (rows: BoardRow[]): readonly BoardRow[] =>
-  rows.sort((one, other) => soonestOut(one, other) || mostNeeded(one, other));
-
 /** Thousands of them take longer than a frame: the next board begins with those of the last one. */
 let lastRows: { suggestions: Suggestions; products: Products; rows: readonly BoardRow[] } | undefined;
 
 function knownRows(suggestions: Suggestions, products: Products) {
   if (suggestions.length === 0) return [];
   if (lastRows?.suggestions !== suggestions || lastRows.products !== products) {
-    lastRows = { suggestions, products, rows: inOrder(boardRows(suggestions, products)) };
+    lastRows = { suggestions, products, rows: boardRows(suggestions, products) };
   }
   return lastRows.rows;
 }
 
 /** Makes them known before their screen is drawn: a scan at the till waits for one step of the work only. */
 async function workOutRows(suggestions: Suggestions, products: Products) {
-  const rows = boardRows(suggestions, products);
-  await letScansThrough();
-  lastRows = { suggestions, products, rows: inOrder(rows) };
-  await letScansThrough();
+  const rows: BoardRow[] = [];
+  for await (const part of inSteps(suggestions)) rows.push(...boardRows(part, products));
+  lastRows = { suggestions, products, rows };
 }
 
 /** A board that is opened again shows what the last one knew until its own reading is there. */

@@ -1,5 +1,6 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import { productByCode, searchProducts } from '../../../core/domain/catalogue/product-search';
+import { soonestOut } from '../../../core/domain/restock/reorder-urgency';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { SupplierQuote } from '../../../core/types/supplier-prices';
 import { useCatalogue } from '../../composables/useCatalogue';
@@ -7,7 +8,7 @@ import { useReload } from '../../composables/useReload';
 import { eachFrame, useScanBox } from '../../composables/useScanBox';
 import { useStock } from '../../composables/useStock';
 import { usePos } from '../../stores/pos-store';
-import { type Band, boardRow, countBands, inBand, searchRows, soonestOut } from './board-rows';
+import { type Band, boardRow, countBands, inBand, searchRows } from './board-rows';
 import type { BoardSupply } from './board-supply';
 import type { ReabStore } from './reab-store';
 
