@@ -135,7 +135,8 @@ async function timeWhileScanning([target, content]: readonly [string, string]): 
     observer.observe(document.body, { childList: true, subtree: true, attributes: true });
     look();
   });
-  document.body.getBoundingClientRect();
+  // Drawn, in the window's own time: a layout asked for here would itself keep scans waiting.
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   const time = performance.now() - begin;
   await pause(GOES_ON_READING);
   loading = false;

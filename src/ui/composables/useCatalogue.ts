@@ -19,6 +19,8 @@ const products = computed(() => allProducts.value.filter(({ active }) => active)
 const productsById = computed(() => new Map(allProducts.value.map((product) => [product.productId, product])));
 const index = computed(() => indexProducts(products.value));
 const fullIndex = computed(() => indexProducts(allProducts.value));
+/** Those of active products; undefined for products without one. */
+const usedCategoryIds = computed(() => new Set(products.value.map(({ categoryId }) => categoryId)));
 const categories = computed(() => allCategories.value.filter(({ active }) => active));
 const categoriesById = computed(() => indexCategories(allCategories.value));
 
@@ -90,7 +92,7 @@ export const knownProducts = index;
 export function useCatalogue() {
   const { loading, error, reload } = useReload(refresh, { areas: ['product', 'category'] });
   return {
-    ...{ products, index, categories },
+    ...{ products, index, categories, usedCategoryIds },
     ...{ allProducts, fullIndex, productsById, categoriesById },
     ...{ ready, loading, error, reload },
   };

@@ -3,6 +3,7 @@ import { folioDeTraslado } from '../../../core/domain/stock/transfers';
 import { compareText, fold } from '../../../core/domain/text';
 import type { PurchaseListRow, PurchaseStatus } from '../../../core/types/purchases';
 import type { TransferReadModel, TransferStatus } from '../../../core/types/transfers';
+import { inSteps } from '../../composables/rests';
 import { numeroDeRecepcion, proveedorDe } from './purchase-texts';
 
 /** Goods that came in: from a supplier, or from another warehouse. */
@@ -18,7 +19,7 @@ export interface ReceptionHistoryRow {
   lines: number;
   date: string;
   state: ReceptionState;
-  operator: string;
+  createdBy: string;
   /** Its products, where the row knows them; receptions are found by theirs in the core. */
   goods: readonly { sku: string; name: string }[];
 }
@@ -42,12 +43,9 @@ const TRANSFER_STATES: Partial<Record<TransferStatus, ReceptionState>> = {
   partially_received: 'parcial',
 };
 
-interface Names {
-  placeOf: (locationId: string) => string;
-  operatorOf: (userId: string) => string;
-}
+type NameOf = (id: string) => string;
 
-function receiptRow(receipt: PurchaseListRow, { placeOf, operatorOf }: Names): ReceptionHistoryRow | undefined {
+function receiptRow(receipt: PurchaseListRow, placeOf: NameOf): ReceptionHistoryRow | undefined {
   const state = RECEIPT_STATES[receipt.status];
   if (!state) return undefined;
   const placeIds = receipt.locationIds.length > 0 ? receipt.locationIds : almacenesDeCompra({ ...receipt, items: [] });
@@ -62,12 +60,12 @@ function receiptRow(receipt: PurchaseListRow, { placeOf, operatorOf }: Names): R
     lines: receipt.itemCount,
     date: arrivalOf(receipt),
     state,
-    operator: operatorOf(receipt.createdBy),
+    createdBy: receipt.createdBy,
     goods: [],
   };
 }
 
-function transferRow(transfer: TransferReadModel, { placeOf, operatorOf }: Names): ReceptionHistoryRow | undefined {
+function transferRow(transfer: TransferReadModel, placeOf: NameOf): ReceptionHistoryRow | undefined {
   const state = TRANSFER_STATES[transfer.status];
   if (!state) return undefined;
   const { transferId, destinationLocationId } = transfer;
@@ -82,26 +80,24 @@ function transferRow(transfer: TransferReadModel, { placeOf, operatorOf }: Names
     lines: transfer.lines.length,
     date: transfer.receivedAt ?? transfer.shippedAt,
     state,
-    operator: operatorOf(transfer.createdBy),
+    createdBy: transfer.createdBy,
     goods: transfer.lines,
   };
 }
 
 /** The newest first; what was called off or is still on its way isn't there. */
-export function receptionHistory(
+export async function receptionHistory(
   receipts: readonly PurchaseListRow[],
   transfers: readonly TransferReadModel[],
-  names: Names,
-): ReceptionHistoryRow[] {
-  const rows = [
-    ...receipts.map((receipt) => receiptRow(receipt, names)),
-    ...transfers.map((transfer) => transferRow(transfer, names)),
-  ].filter((row) => row !== undefined);
-  return rows.sort((one, other) => compareText(other.date, one.date));
+  placeOf: NameOf,
+): Promise<ReceptionHistoryRow[]> {
+  const rows: (ReceptionHistoryRow | undefined)[] = transfers.map((transfer) => transferRow(transfer, placeOf));
+  for await (const part of inSteps(receipts)) rows.push(...part.map((receipt) => receiptRow(receipt, placeOf)));
+  return rows.filter((row) => row !== undefined).sort((one, other) => compareText(other.date, one.date));
 }
 
 /** What is searched, by the row's id: made for whoever searches, not for everybody who opens the list. */
-export function searchedTexts(rows: readonly ReceptionHistoryRow[]): ReadonlyMap<string, string> {
+export function searchedTexts(rows: readonly ReceptionHistoryRow[], operatorOf: NameOf): ReadonlyMap<string, string> {
   // Years of receptions name few suppliers, places and people.
   const folded = new Map<string, string>();
   function foldOnce(text: string) {
@@ -110,9 +106,12 @@ export function searchedTexts(rows: readonly ReceptionHistoryRow[]): ReadonlyMap
     return known;
   }
   return new Map(
-    rows.map(({ id, docNumber, origin, destination, operator, goods }) => {
+    rows.map(({ id, docNumber, origin, destination, createdBy, goods }) => {
       const products = goods.flatMap(({ sku, name }) => [sku, name]);
-      return [id, [fold(docNumber), ...[origin, destination, operator, ...products].map(foldOnce)].join(' ')];
+      return [
+        id,
+        [fold(docNumber), ...[origin, destination, operatorOf(createdBy), ...products].map(foldOnce)].join(' '),
+      ];
     }),
   );
 }

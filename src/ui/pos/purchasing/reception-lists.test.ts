@@ -35,25 +35,24 @@ it('filters what can be received by the day that the rows show', () => {
   expect(filterTray(rows, { ...filter, kind: 'compra' }, inLima)).toHaveLength(0);
 });
 
-it('lists receptions and transfers that came, with where their goods went', () => {
+it('lists receptions and transfers that came, with where their goods went', async () => {
   const receipt = (purchaseId: string, status: PurchaseListRow['status']): PurchaseListRow => ({
     ...{ tenantId: 'shop', purchaseId, status, supplierName: '', createdBy: 'ana', terminalId: 'till' },
     ...{ locationId: 'tienda', locationIds: ['tienda', 'almacen'], itemCount: 3, createdAt: `2026-03-0${purchaseId}` },
     totals: { subtotal: 0, taxTotal: 0, total: 0 },
   });
-  const names = { placeOf: (id: string) => id.toUpperCase(), operatorOf: () => 'Ana' };
-  const rows = receptionHistory(
+  const rows = await receptionHistory(
     [receipt('9', 'incomplete'), receipt('1', 'draft'), receipt('8', 'cancelled')],
     [transfer('T-1', { status: 'received' }), transfer('T-2')],
-    names,
+    (id) => id.toUpperCase(),
   );
   expect(rows.map(({ id, state }) => [id, state])).toEqual([
     ['p:9', 'parcial'],
     ['t:T-1', 'recibida'],
     ['p:1', 'borrador'],
   ]);
-  expect(rows[0]).toMatchObject({ destination: 'TIENDA, ALMACEN', origin: 'Sin proveedor', lines: 3, operator: 'Ana' });
-  expect(searchedTexts(rows).get('t:T-1')).toContain('almacen tienda ana cafe-1 cafe');
+  expect(rows[0]).toMatchObject({ destination: 'TIENDA, ALMACEN', origin: 'Sin proveedor', lines: 3 });
+  expect(searchedTexts(rows, () => 'Ana').get('t:T-1')).toContain('almacen tienda ana cafe-1 cafe');
 });
 
 it.each([

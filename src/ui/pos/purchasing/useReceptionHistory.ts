@@ -1,9 +1,6 @@
 import { computed, proxyRefs, reactive, shallowRef } from 'vue';
 import { etiquetaAlmacen } from '../../../core/domain/stock/location-labels';
 import { fold } from '../../../core/domain/text';
-import type { LocationReadModel } from '../../../core/types/locations';
-import type { PurchaseListRow } from '../../../core/types/purchases';
-import type { TransferReadModel } from '../../../core/types/transfers';
 import { useAlmacenesPermitidos } from '../../composables/useAlmacenesPermitidos';
 import { useOperatorName } from '../../composables/useOperatorName';
 import { useReload } from '../../composables/useReload';
@@ -17,9 +14,7 @@ export function useReceptionHistory() {
   const { operaEn } = useAlmacenesPermitidos();
   const operatorOf = useOperatorName();
 
-  const receipts = shallowRef<readonly PurchaseListRow[]>([]);
-  const transfers = shallowRef<readonly TransferReadModel[]>([]);
-  const locations = shallowRef<readonly LocationReadModel[]>([]);
+  const rows = shallowRef<readonly ReceptionHistoryRow[]>([]);
   const filter = reactive({ kind: 'all' as 'all' | ReceptionHistoryRow['kind'], locationId: '', search: '' });
 
   let knowsOwnPlace = false;
@@ -31,30 +26,27 @@ export function useReceptionHistory() {
 
   const { loading, error } = useReload(
     async () => {
-      [receipts.value, transfers.value, locations.value] = await Promise.all([
+      const [receipts, transfers, locations] = await Promise.all([
         pos.listPurchases(),
         pos.listTransfers(),
         pos.listLocations(true),
         readOwnPlace(),
       ]);
+      const labels = new Map(locations.map((place) => [place.locationId, etiquetaAlmacen(locations, place)]));
+      rows.value = await receptionHistory(receipts, transfers, (locationId) => labels.get(locationId) ?? '—');
     },
     { areas: ['purchase', 'transfer', 'location'] },
   );
 
-  const rows = computed(() => {
-    const labels = new Map(locations.value.map((place) => [place.locationId, etiquetaAlmacen(locations.value, place)]));
-    const placeOf = (locationId: string) => labels.get(locationId) ?? '—';
-    return receptionHistory(receipts.value, transfers.value, { placeOf, operatorOf });
-  });
   const term = computed(() => fold(filter.search));
   const withProduct = useReceiptsWith(() => term.value);
 
-  const texts = computed(() => searchedTexts(rows.value));
+  const texts = computed(() => searchedTexts(rows.value, operatorOf));
   const matches = ({ id, sourceId }: ReceptionHistoryRow) =>
     !term.value || texts.value.get(id)?.includes(term.value) || withProduct.value.has(sourceId);
 
   return proxyRefs({
-    ...{ rows, filter, loading, error },
+    ...{ rows, filter, loading, error, operatorOf },
     shown: computed(() =>
       rows.value.filter(
         (row) =>
