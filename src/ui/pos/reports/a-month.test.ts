@@ -17,7 +17,7 @@ import { corregirVenta } from '../../../core/use-cases/sales/corregir-venta';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
 import { comparacionDePeriodo, ventanaDePeriodo } from '../../composables/periodo';
 import { openTestWindow } from '../../stores/testing';
-import { aggregateCategoryMargins } from './category-margins';
+import { categoryMargins } from './category-margins';
 import { lineasDeResumen } from './comprobante-rows';
 import { hojasDeComprobantes } from './comprobante-sheets';
 import { hojasDeRentabilidad } from './profitability-sheets';
@@ -127,7 +127,7 @@ beforeAll(async () => {
   documents = await getComprobantesReport(shop, 'shop', ventanaDePeriodo({ modo: 'anterior' }, january));
 });
 
-it('profit: each product, the whole, and the month before', () => {
+it('profit: each product, the whole, and the month before', async () => {
   expect(profit.rows).toMatchObject([
     {
       // Sold 10 + 4 + 1, back 4. Three of those are on the shelf again: 14 − 3 at 5.00. The last one was sold when 77 of the
@@ -143,7 +143,7 @@ it('profit: each product, the whole, and the month before', () => {
     ...{ avgTicket: 34, prev: { saleCount: 1, revenue: 60, grossProfit: 30 } },
     ...{ revenueDeltaPct: 183.3, grossProfitDeltaPct: 26.9, avgTicketDeltaPct: -43.3 },
   });
-  expect(aggregateCategoryMargins(profit.rows)).toEqual([
+  expect(await categoryMargins(profit.rows)).toEqual([
     { name: 'Abarrotes', skuCount: 1, units: 11, revenue: 110, cost: 60.93, utilidad: 26.07, marginPct: 23.7 },
     { name: 'Lácteos', skuCount: 1, units: 6, revenue: 60, cost: 48, utilidad: 12, marginPct: 20 },
   ]);
@@ -181,13 +181,13 @@ function opened(sheets: readonly WorkbookSheet[]) {
 describe('the workbook', () => {
   const asked = { periodo: 'diciembre de 2025', generado: '10/01/2026, 10:00' };
 
-  it('of profits holds the figures of the screen, as numbers', () => {
+  it('of profits holds the figures of the screen, as numbers', async () => {
     const { rows, summary } = profit;
     const report = {
       ...{ ...asked, local: 'Todos los locales', summary, utilidadTotal: summary.grossProfit, busqueda: ' arr ' },
       productos: rows.slice(0, 1).map((row) => ({ ...row, costGross: undefined, cashMargin: undefined })),
       porLocal: (profit.bySite ?? []).map(({ totals }) => ({ nombre: 'Tienda Centro', totals })),
-      categorias: aggregateCategoryMargins(rows),
+      categorias: await categoryMargins(rows),
     };
     const book = opened(hojasDeRentabilidad(report));
     expect(book.names).toEqual(['Resumen', 'Por producto', 'Por local', 'Por categoría']);

@@ -1,6 +1,7 @@
 import { percentOf } from '../../../core/domain/reports/profitability';
 import { roundMoney } from '../../../core/domain/rounding';
 import type { ProductProfitRow } from '../../../core/types/profitability';
+import { inSteps } from '../../composables/rests';
 
 /** What the products of one category brought in. */
 export interface CategoryMarginRow {
@@ -16,19 +17,21 @@ export interface CategoryMarginRow {
 
 export const SIN_CATEGORIA = 'Sin categoría';
 
+function add(groups: Map<string, CategoryMarginRow>, { category, unitsSold, revenue, cost, margin }: ProductProfitRow) {
+  const name = category || SIN_CATEGORIA;
+  const group = groups.get(name) ?? { name, skuCount: 0, units: 0, revenue: 0, cost: 0, utilidad: 0, marginPct: 0 };
+  groups.set(name, group);
+  group.skuCount += 1;
+  group.units = roundMoney(group.units + unitsSold);
+  group.revenue = roundMoney(group.revenue + revenue);
+  group.cost = roundMoney(group.cost + cost);
+  group.utilidad = roundMoney(group.utilidad + margin);
+}
+
 /** The most profitable category first. */
-export function aggregateCategoryMargins(products: readonly ProductProfitRow[]): CategoryMarginRow[] {
+export async function categoryMargins(products: readonly ProductProfitRow[]): Promise<CategoryMarginRow[]> {
   const groups = new Map<string, CategoryMarginRow>();
-  for (const { category, unitsSold, revenue, cost, margin } of products) {
-    const name = category || SIN_CATEGORIA;
-    const group = groups.get(name) ?? { name, skuCount: 0, units: 0, revenue: 0, cost: 0, utilidad: 0, marginPct: 0 };
-    groups.set(name, group);
-    group.skuCount += 1;
-    group.units = roundMoney(group.units + unitsSold);
-    group.revenue = roundMoney(group.revenue + revenue);
-    group.cost = roundMoney(group.cost + cost);
-    group.utilidad = roundMoney(group.utilidad + margin);
-  }
+  for await (const part of inSteps(products)) for (const product of part) add(groups, product);
   return [...groups.values()]
     .map((group) => ({ ...group, marginPct: percentOf(group.utilidad, group.revenue) }))
     .sort((one, other) => other.utilidad - one.utilidad);

@@ -1,12 +1,11 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
-import { sumMoney } from '../../../core/domain/rounding';
 import type { SiteReadModel } from '../../../core/types/sites';
 import { momento } from '../../composables/moments';
 import { comparacionDePeriodo, etiquetaDePeriodo, type Periodo } from '../../composables/periodo';
 import { useAction } from '../../composables/useAction';
 import { useReload } from '../../composables/useReload';
 import { usePos } from '../../stores/pos-store';
-import { aggregateCategoryMargins } from './category-margins';
+import { categoryMargins } from './category-margins';
 import { PROFIT_AREAS } from './profit-areas';
 import { hojasDeRentabilidad, nombreDeArchivo } from './profitability-sheets';
 import { saveWorkbook } from './save-workbook';
@@ -40,12 +39,14 @@ export function useProfitability() {
   const question = computed(() => ({ spans: spans.value, siteId: siteId.value }));
   const { report, answered, outdated, loading, error } = useReport(
     () => question.value,
-    ({ spans: { actual, anterior }, siteId: id }) =>
-      pos.getProfitability({
+    async ({ spans: { actual, anterior }, siteId: id }) => {
+      const profitability = await pos.getProfitability({
         ...actual,
         ...(anterior && { prevFrom: anterior.from, prevTo: anterior.to }),
         ...(id && { siteId: id }),
-      }),
+      });
+      return { ...profitability, categories: await categoryMargins(profitability.rows) };
+    },
     PROFIT_AREAS,
   );
 
@@ -54,8 +55,8 @@ export function useProfitability() {
     () => products.value,
     ({ name, sku, category }) => `${name} ${sku} ${category}`,
   );
-  const totalProfit = computed(() => sumMoney(products.value.map(({ margin }) => margin)));
-  const categories = computed(() => aggregateCategoryMargins(products.value));
+  const totalProfit = computed(() => report.value?.summary.grossProfit ?? 0);
+  const categories = computed(() => report.value?.categories ?? []);
   const bySite = computed(() =>
     (report.value?.bySite ?? []).map(({ siteId: id, totals }) => ({ id, nombre: nameOfSite(id), totals })),
   );
