@@ -4,7 +4,6 @@ import type { UnitTrace } from '../../../../core/types/serials';
 import type { StockMovementReadModel } from '../../../../core/types/stock';
 import { heldGoods } from '../../../../core/use-cases/restock/store-restock';
 import {
-  getProductLedger,
   listExpiringLots,
   listInventory,
   listInventoryLayers,
@@ -26,9 +25,7 @@ export const inventory = (service: CoreService): Asynchronous<InventoryOperation
     listExpiringLots: tenantQuery(service, listExpiringLots),
     listInventoryLayers: tenantQuery(service, listInventoryLayers),
     listStockMovements: tenantQuery(service, listStockMovements),
-    getProductLedger: heavyTenantQuery(service, 'getProductLedger', (productId, query) =>
-      query?.latest ? getProductLedger(service.requireContext(), service.tenantId, productId, query) : undefined,
-    ),
+    getProductLedger: heavyTenantQuery(service, 'getProductLedger'),
     listStockCommitments: tenantQuery(service, async (core, tenantId) => [
       ...(await heldGoods(core, tenantId)).values(),
     ]),
