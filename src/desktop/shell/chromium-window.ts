@@ -100,6 +100,7 @@ export async function openChromiumWindow(
 
   await page.goto(`${ORIGIN}/`, { waitUntil: 'domcontentloaded' });
   await session.send('Page.resetNavigationHistory');
+  await sparePageEffects(session, browserSession);
   page.once('crash', () => {
     page.off('close', onClosed);
     onDied();
@@ -153,6 +154,15 @@ function pageStyle(size: PageSize): string {
 async function processIdOf(browserSession: CDPSession): Promise<number> {
   const { processInfo } = await browserSession.send('SystemInfo.getProcessInfo');
   return processInfo.find((process) => process.type === 'browser')?.id ?? 0;
+}
+
+/** Without a graphics card, drawing what lies behind a blurred veil keeps the whole page waiting. */
+async function sparePageEffects(session: CDPSession, browserSession: CDPSession) {
+  const { gpu } = await browserSession.send('SystemInfo.getInfo');
+  if (String(gpu.featureStatus?.gpu_compositing).startsWith('enabled')) return;
+  await session.send('Emulation.setEmulatedMedia', {
+    features: [{ name: 'prefers-reduced-transparency', value: 'reduce' }],
+  });
 }
 
 /** A window that closes while it is told something has nothing left to do. */

@@ -7,13 +7,13 @@ import { etiquetaDePeriodo, type Periodo, ventanaDePeriodo } from '../../composa
 import { useAction } from '../../composables/useAction';
 import { useOperationMode } from '../../composables/useOperationMode';
 import { useReload } from '../../composables/useReload';
+import { useRowSearch } from '../../composables/useRowSearch';
 import { usePos } from '../../stores/pos-store';
 import { useTabActions } from '../../tabs/useTabActions';
 import { avisoDeNoListadas, lineasDeResumen } from './comprobante-rows';
 import { hojasDeComprobantes } from './comprobante-sheets';
 import { saveWorkbook } from './save-workbook';
 import { useReport } from './use-report';
-import { useRowSearch } from './use-row-search';
 import { nombreDeHoja } from './workbook-names';
 
 const windowOf = (periodo: Periodo) => ({ label: etiquetaDePeriodo(periodo), ...ventanaDePeriodo(periodo) });

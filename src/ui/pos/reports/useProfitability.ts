@@ -4,13 +4,13 @@ import { momento } from '../../composables/moments';
 import { comparacionDePeriodo, etiquetaDePeriodo, type Periodo } from '../../composables/periodo';
 import { useAction } from '../../composables/useAction';
 import { useReload } from '../../composables/useReload';
+import { useRowSearch } from '../../composables/useRowSearch';
 import { usePos } from '../../stores/pos-store';
 import { categoryMargins } from './category-margins';
 import { PROFIT_AREAS } from './profit-areas';
 import { hojasDeRentabilidad, nombreDeArchivo } from './profitability-sheets';
 import { saveWorkbook } from './save-workbook';
 import { useReport } from './use-report';
-import { useRowSearch } from './use-row-search';
 
 export const TODOS_LOS_LOCALES = 'Todos los locales';
 
