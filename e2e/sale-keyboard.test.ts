@@ -40,7 +40,7 @@ beforeAll(async () => {
   );
   // As the shop finds it in the morning.
   await page.reload();
-  await page.getByText('Mostrador').first().waitFor();
+  await page.getByPlaceholder(/^Escanea o escribe/).waitFor();
 });
 afterAll(() => terminal.close());
 

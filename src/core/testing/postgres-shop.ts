@@ -60,7 +60,7 @@ export function serverStore(pool: ConnectionPool): TestStore {
     productChangesSince: () => ({ revision: 0 }),
     stockChangesSince: () => ({ revision: 0 }),
     listProductsAsJson: async (tenantId: string) =>
-      JSON.stringify(await core.readModelStore.listProducts(tenantId, true)),
+      (await core.readModelStore.listProducts(tenantId, true)).map((product) => JSON.stringify(product)),
   };
   const syncOutboxStore = {
     listPending: async (limit: number) => {

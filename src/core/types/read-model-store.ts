@@ -435,8 +435,8 @@ export interface TerminalReads {
   /** Those whose stock was. */
   stockChangesSince(revision?: number): ChangedProducts;
 
-  /** The JSON text of `listProducts`, inactive ones included, for whoever only hands it on. */
-  listProductsAsJson(tenantId: string): Promise<string>;
+  /** The products of `listProducts` as JSON texts, inactive ones included, for whoever only hands them on. */
+  listProductsAsJson(tenantId: string): Promise<string[]>;
 }
 
 /** Every record that commands and queries read and write. */

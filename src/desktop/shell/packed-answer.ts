@@ -18,10 +18,21 @@ export interface FollowingRows {
   rows: unknown[];
 }
 
-/** The pieces of an answer that is JSON text already. */
-export const packJson = async (json: string): Promise<Uint8Array[]> => [await pack(`{"value":${json}}`)];
+const packFirst = (answer: unknown) => pack(`{"value":${JSON.stringify(answer)}}`);
 
 const ROWS_IN_A_PIECE = 1000;
+/** What the whole window waits for arrives in fewer pieces. */
+const RECORDS_IN_A_PIECE = 5000;
+
+/** The pieces of an answer whose one long list is there as JSON texts, record by record. */
+export async function packRecords(answer: object, field: string, records: readonly string[]): Promise<Uint8Array[]> {
+  const pieces = [await packFirst({ ...answer, [field]: [] })];
+  for (let from = 0; from < records.length; from += RECORDS_IN_A_PIECE) {
+    const rows = records.slice(from, from + RECORDS_IN_A_PIECE).join();
+    pieces.push(await pack(`{"field":${JSON.stringify(field)},"rows":[${rows}]}`));
+  }
+  return pieces;
+}
 
 const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > ROWS_IN_A_PIECE;
 
@@ -39,7 +50,7 @@ export async function packAnswer(answer: unknown = null): Promise<Uint8Array[]> 
   const first = isRecord
     ? Object.fromEntries(Object.entries(answer).map(([field, value]) => [field, withoutLongLists(value, field)]))
     : withoutLongLists(answer);
-  const pieces = await packJson(JSON.stringify(first));
+  const pieces = [await packFirst(first)];
   for (const rows of following) pieces.push(await pack(JSON.stringify(rows)));
   return pieces;
 }

@@ -21,11 +21,11 @@ export async function letScansThrough() {
 
 const ROWS_IN_A_STEP = 5000;
 
-/** Hands out thousands of rows part by part, with a rest after each. */
+/** Hands out thousands of rows part by part, with a rest between two of them. */
 export async function* inSteps<Row>(rows: readonly Row[]) {
   for (let from = 0; from < rows.length; from += ROWS_IN_A_STEP) {
+    if (from > 0) await letScansThrough();
     yield rows.slice(from, from + ROWS_IN_A_STEP);
-    await letScansThrough();
   }
 }
 

@@ -1,10 +1,11 @@
 import { computed, shallowRef } from 'vue';
 import { indexCategories } from '../../core/domain/catalogue/categories';
-import { indexProducts } from '../../core/domain/catalogue/product-search';
+import { foldProducts, indexProducts } from '../../core/domain/catalogue/product-search';
 import { compareText } from '../../core/domain/text';
 import type { CategoryReadModel } from '../../core/types/categories';
 import type { ProductReadModel } from '../../core/types/products';
 import { usePos } from '../stores/pos-store';
+import { inSteps } from './rests';
 import { sharedReading } from './shared-reading';
 import { useReload } from './useReload';
 
@@ -41,6 +42,7 @@ const refresh = sharedReading(async () => {
     pos.listCatalogue(known?.tenantId === tenantId ? known.revision : undefined),
     pos.listCategories(true),
   ]);
+  if (answer.complete) for await (const part of inSteps(answer.products)) foldProducts(part);
   allCategories.value = categoryList;
   if (answer.complete || answer.products.length > 0) {
     allProducts.value = answer.complete ? answer.products : withChanges(allProducts.value, answer.products);

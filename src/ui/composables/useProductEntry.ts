@@ -128,7 +128,7 @@ export function useProductEntry(rules: EntryRules) {
   const box = useScanBox({
     list: productList(index),
     enterTakes: rules.enterTakes,
-    take: (found, { quantity: many, term }) => open(found, many, presentacionDelCodigo(found, term)),
+    take: (found, { quantity: many, term }) => confirm() && open(found, many, presentacionDelCodigo(found, term)),
   });
 
   return proxyRefs({

@@ -23,7 +23,10 @@ interface ScanBoxRules<Item> {
   enterTakes?: readonly ('code' | 'highlighted' | 'only')[];
   /** From the last match the arrow keys go on to the first. */
   wraps?: boolean;
-  /** With the quantity typed before it, and the code or text by which it was found. False leaves the text standing. */
+  /**
+   * With the quantity typed before it, and the code or text by which it was found. False leaves the text standing. What
+   * was taken before may still wait for its quantity.
+   */
   take: (item: Item, scan: Scan) => unknown;
   /** Enter took nothing. The text stays, and the next scan replaces it. */
   unknown?: (scan: Scan) => unknown;
@@ -162,5 +165,5 @@ export function useScanBox<Item>(rules: ScanBoxRules<Item>) {
 /** What drawing the box takes, whatever is looked for in it. */
 export type ScanBoxState = Pick<
   ReturnType<typeof useScanBox<unknown>>,
-  'text' | 'highlight' | 'hasText' | 'quantity' | 'term' | 'found' | 'takeAt' | 'onKey'
+  'text' | 'highlight' | 'hasText' | 'quantity' | 'term' | 'found' | 'enter' | 'takeAt' | 'onKey'
 >;

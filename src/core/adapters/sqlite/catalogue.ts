@@ -66,7 +66,7 @@ export function catalogueRecords(
         'SELECT model_json FROM core_products WHERE tenant_id = ? ORDER BY name',
         tenantId,
       );
-      return `[${stored.map((row) => row.model_json).join(',')}]`;
+      return stored.map((row) => row.model_json);
     },
     listInactiveProductIds: async (tenantId) =>
       sql

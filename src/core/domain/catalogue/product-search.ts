@@ -33,8 +33,15 @@ const spanish = new Intl.Collator('es');
 /** Folding is what takes time, and one changed price leaves the other 50,000 products as they were. */
 const folded = new WeakMap<ProductReadModel, Entry>();
 
+const entryOf = (product: ProductReadModel) => folded.get(product) ?? foldProduct(product);
+
+/** For whoever has thousands of them made ready part by part: an index of them then takes a moment. */
+export function foldProducts(products: readonly ProductReadModel[]) {
+  for (const product of products) entryOf(product);
+}
+
 export function indexProducts(products: readonly ProductReadModel[]): ProductIndex {
-  const entries = products.map((product) => folded.get(product) ?? foldProduct(product));
+  const entries = products.map(entryOf);
   let byName: ProductIndex['byName'] | undefined;
   let byCode: ProductIndex['byCode'] | undefined;
   return {

@@ -21,7 +21,11 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const unpacked = (answer?: PackedAnswer) => answer && JSON.parse(gunzipSync(answer.pieces[0] ?? '').toString()).value;
+function unpacked(answer?: PackedAnswer) {
+  const [first, ...following] = answer?.pieces.map((piece) => JSON.parse(gunzipSync(piece).toString())) ?? [];
+  for (const { field, rows } of following) first.value[field].push(...rows);
+  return first?.value;
+}
 
 it('gives the first question the answer of the operation itself, and no other', async () => {
   const { readModelStore: store } = service.requireContext();

@@ -1,13 +1,11 @@
 import type { CoreContext, TerminalContext } from '../../../core/types/context';
 import { wholeStock } from '../../../core/use-cases/stock/stock-levels';
-import { PackedAnswer, packAnswer, packJson } from '../../shell/packed-answer';
+import { PackedAnswer, packAnswer, packRecords } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
 
 /** The whole catalogue, as `listCatalogue` gives it at first. */
-export async function packCatalogue(core: TerminalContext, tenantId: string, revision: number) {
-  const products = await core.readModelStore.listProductsAsJson(tenantId);
-  return packJson(`{"revision":${revision},"complete":true,"products":${products}}`);
-}
+export const packCatalogue = async (core: TerminalContext, tenantId: string, revision: number) =>
+  packRecords({ revision, complete: true }, 'products', await core.readModelStore.listProductsAsJson(tenantId));
 
 /** The whole stock, as `listStockLevels` gives it at first. */
 export const packStock = async (core: CoreContext, tenantId: string, revision: number) =>

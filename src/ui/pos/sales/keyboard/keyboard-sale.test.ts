@@ -173,6 +173,14 @@ describe('the quantity step', () => {
     expect(step.entry.quantity).toBe('0.5');
   });
 
+  it('is done when the next product is taken: several codes may have waited for the catalogue', () => {
+    for (const code of ['3*7750182000123', 'frijol']) {
+      bar.box.text = code;
+      bar.box.enter();
+    }
+    expect([lines(), step.entry.product?.name]).toEqual([[['arroz', 'NIU', 3, 10]], 'frijol']);
+  });
+
   it('is complete when the next product is scanned', () => {
     step.entry.open(frijol);
     step.entry.stepQuantity(1);

@@ -33,7 +33,7 @@ export function useCommandBar(sale: SaleTab, cart: CartLines, step: QuantityStep
     limit: LISTED,
     wraps: true,
     take: (product, { quantity, term }) =>
-      step.entry.open(product, quantity, Math.max(0, presentacionDelCodigo(product, term))),
+      step.confirm() && step.entry.open(product, quantity, Math.max(0, presentacionDelCodigo(product, term))),
     unknown({ term }) {
       if (soloFacturacion.value) newProductName.value = term;
       else void takeSerial(term);

@@ -91,7 +91,7 @@ export function useCountEntry({ counts, add }: CountEntryRules) {
     list: productList(index),
     limit: 20,
     enterTakes: ['code', 'highlighted'],
-    take: (found, { quantity, term }) => open(found, quantity, presentacionDelCodigo(found, term)),
+    take: (found, { quantity, term }) => confirm() && open(found, quantity, presentacionDelCodigo(found, term)),
   });
 
   return proxyRefs({

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { nextTick, reactive } from 'vue';
+import { aProduct } from '../../../../core/testing/records';
 import type { ProductLedgerView, ProductLedgerViewRow } from '../../../../core/types/inventory-views';
-import type { ProductReadModel } from '../../../../core/types/products';
 import { createTestApp, openTestWindow } from '../../../stores/testing';
 import { OWN_TAB } from '../../../tabs/useOwnTab';
 import { useTabsStore } from '../../../tabs/useTabsStore';
@@ -35,7 +35,7 @@ const window = await openTestWindow({
   listCategories: () => [],
   listCatalogue: () => ({
     ...{ complete: true, revision: 1 },
-    products: [{ productId: 'a', name: 'Arroz', sku: 'ARR', defaultTaxRate: 0.18, active: true } as ProductReadModel],
+    products: [aProduct('a', { name: 'Arroz', defaultTaxRate: 0.18 })],
   }),
 });
 await window.push({ isInitialized: true, currentRole: 'admin' });
