@@ -188,6 +188,7 @@ test('by keyboard alone, tabs keep what was half done and are never lost by mist
   expect(await tabInFront()).toBe('Por cobrar');
 
   // From the rail the keyboard goes on in the screen, not through all the other modules.
+  await page.locator('main input').first().waitFor();
   await page.getByRole('navigation').getByRole('button', { name: 'Por cobrar' }).focus();
   await keys('Enter', 'Tab');
   await page.locator('main :focus').waitFor();
