@@ -43,6 +43,10 @@ export function seriesFromDocumentNumber(documentNumber: string) {
   return pieces.length >= 3 ? formatSeries(pieces.at(-2)) : SERIES_UNASSIGNED;
 }
 
+/** What people search a document by: its number on paper, and as it is read out, without the zeros. */
+export const fiscalNumberWords = (number: string | undefined) =>
+  number ? [number, number.replace(/-0+(?=\d)/, '-')] : [];
+
 /** A document that was refused or voided invoices nothing. */
 export const isInForce = ({ status }: Partial<Pick<FiscalDocument, 'status'>>) =>
   status !== 'voided' && status !== 'rejected';
