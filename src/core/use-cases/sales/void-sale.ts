@@ -62,7 +62,7 @@ async function assertVoidable(core: CoreContext, { tenantId, saleId, status, ite
   }
   if (items.some((line) => (line.provisionalReconciledQuantity ?? 0) > 0)) {
     throw new DomainError(
-      'Esta venta en negativo ya se reconcilió con una compra que llegó: en vez de anularla, emití una nota de crédito o ajusta el inventario.',
+      'Esta venta en negativo ya se reconcilió con una compra que llegó: en vez de anularla, emite una nota de crédito o ajusta el inventario.',
     );
   }
   if ((await store.listSaleReturnsByOriginalSale(tenantId, saleId)).length > 0) {
