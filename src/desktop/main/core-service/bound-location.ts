@@ -36,6 +36,7 @@ export function bindFirstLocation(service: CoreService, location: LocationReadMo
 
 /** Moves the terminal to another location, from which it sells and receives. */
 export async function setTerminalLocation(service: CoreService, locationId: string) {
+  await service.commandActor();
   const location = await service.requireContext().readModelStore.getLocationById(locationId);
   if (!location || location.tenantId !== service.tenantId) throw new Error('Almacén no encontrado para este negocio.');
   if (!location.active) throw new Error('No se puede operar en un almacén inactivo.');
