@@ -262,6 +262,7 @@ describe('lookups', () => {
 
   it('opens only web pages', async () => {
     const service = await startTerminal();
+    service.currentRole = 'admin';
     const { abrirPortalFiscal } = fiscal(service);
     const open = (url: string) => {
       backend.answers['/v1/fiscal/portal'] = () => ({ body: { url, usuario: 'rosa' } });
@@ -287,9 +288,13 @@ describe('lookups', () => {
     });
     backend.answers['/v1/yape/avisos'] = () => ({ body: { avisos: [] } });
     const service = await startTerminal();
-    const { yapeAvisos, yapeReclamar } = fiscal(service);
+    const { yapeAvisos, yapeCelulares, yapeReclamar } = fiscal(service);
     expect(await yapeAvisos('s 1', '2026-01-05T10:00:00Z')).toEqual({ avisos: [] });
     expect(requestsTo('/v1/yape').at(-1)?.path).toBe('/v1/yape/avisos?site_id=s%201&desde=2026-01-05T10%3A00%3A00Z');
+    for (const body of [null, {}, { celulares: null }]) {
+      backend.answers['/v1/yape/dispositivos'] = () => ({ body });
+      await expect(yapeCelulares('s')).rejects.toThrow('Mostral respondió otra cosa: confirma el yapeo a mano.');
+    }
     await expect(yapeReclamar('a/1')).rejects.toThrow('Ya es de otra venta.');
     await service.requireContext().readModelStore.saveQuotation(QUOTATION);
     backend.answers['/v1/fiscal/cotizacion-pdf'] = () => ({ body: { pdf: Buffer.from('%PDF').toString('base64') } });

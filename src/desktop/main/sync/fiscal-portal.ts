@@ -1,14 +1,18 @@
 import type { PortalOpened } from '../../../core/types/backend-services';
 import { fetchBackend } from '../core-service/backend';
-import { listCashiers } from '../core-service/cashier-admin';
+import { listCashiers, requireAdmin } from '../core-service/cashier-admin';
 import type { CoreService } from '../core-service/core-service';
 import { isRecord } from '../core-service/json-file';
 import { isWebAddress } from './fiscal-series';
 
-/** Opens the invoicing service's own pages in the user's browser, signed in as the worker where it knows them. */
+/**
+ * Opens the invoicing service's own pages in the user's browser, signed in as the worker where it knows them and as the
+ * owner otherwise.
+ */
 export async function abrirPortalFiscal(service: CoreService): Promise<PortalOpened> {
   const { connection } = service.sync;
   if (!connection) return { ok: false, error: 'Esta terminal no está conectada a un servidor.' };
+  await requireAdmin(service);
   try {
     const email = await workerEmail(service);
     const request = { method: 'POST', body: email ? { email } : {} } as const;
