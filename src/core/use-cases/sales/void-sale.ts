@@ -41,9 +41,10 @@ export function voidSale(core: CoreContext, command: VoidSaleCommand): Promise<S
     });
     await giveBackStoreCredit(core, command, sale);
     await putBackGoods(core, command, sale);
-    const { documentNumber, totals } = sale;
-    const notice = buildVoidedSaleNotification(actor.tenantId, { saleId, documentNumber, total: totals.total }, at);
-    await raiseNotification(core, actor, terminalId, notice);
+    if (isOwnCart && command.neverCharged) return voided;
+    const { documentNumber, orderNumber, totals } = sale;
+    const told = { saleId, documentNumber, orderNumber, total: totals.total };
+    await raiseNotification(core, actor, terminalId, buildVoidedSaleNotification(actor.tenantId, told, at));
     return voided;
   });
 }
