@@ -8,11 +8,13 @@ import {
 import { finalizeDraftReceipt } from '../../../core/use-cases/purchasing/receipts';
 import { openPurchasingWindow } from './testing';
 import { type ReceptionForm, useReceptionForm } from './useReceptionForm';
+import { useReceptionHistory } from './useReceptionHistory';
 
 let refusal = '';
 const { shop, supplier, tabs, push, settle, openScreen, knownProduct } = await openPurchasingWindow(
   {},
   {
+    listTransfers: () => [],
     finalizeDraftReceipt(request) {
       if (refusal) throw new Error(refusal);
       return finalizeDraftReceipt(shop, { ...shop.as('supervisor'), ...(request as { purchaseId: string }) });
@@ -108,6 +110,9 @@ it('receives an order in its own units, line by line, where it was meant to arri
   expect((await stockOf('arroz', 'almacen')) - before).toBe(29);
   const [receipt] = await store.listPurchasesByOrder('shop', purchaseOrderId);
   expect(receipt?.totals.total).toBe(290);
+  // This till stands in the shop; who received looks for it among the receptions all the same.
+  const history = await openScreen('recepciones', undefined, useReceptionHistory);
+  expect(history.shown.map(({ sourceId }) => sourceId)).toContain(receipt?.purchaseId);
 });
 
 it('takes a picked order to the place it was meant for, as its own opener does', async () => {
