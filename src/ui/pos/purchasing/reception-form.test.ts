@@ -7,6 +7,7 @@ import {
 } from '../../../core/use-cases/purchasing/purchase-orders';
 import { finalizeDraftReceipt } from '../../../core/use-cases/purchasing/receipts';
 import { openPurchasingWindow } from './testing';
+import { useReceivedGoods } from './useReceivedGoods';
 import { type ReceptionForm, useReceptionForm } from './useReceptionForm';
 import { useReceptionHistory } from './useReceptionHistory';
 
@@ -92,8 +93,14 @@ it('says that goods wait for a supervisor where receptions are approved first', 
   await form.confirm();
   expect(form.done).toBe('held');
   expect(await stockOf('arroz', 'tienda')).toBe(before);
+  const { purchaseId = '' } = form.draft ?? {};
+  const goods = await openScreen('recepcion-proveedor', { editPurchaseId: purchaseId }, () =>
+    useReceivedGoods(purchaseId),
+  );
+  expect(goods.isHeld).toBe(true);
   await shop.configure({ receiptApprovalMode: 'off' });
   await push({ dataVersion: 2 });
+  expect(goods.isHeld).toBe(false);
 });
 
 it('receives an order in its own units, line by line, where it was meant to arrive', async () => {
