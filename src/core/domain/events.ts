@@ -1,3 +1,5 @@
+import type { Area } from '../types/areas';
+import type { EventContents, EventType } from '../types/event-contents';
 import type { DomainEvent, EventDraft } from '../types/events';
 import type { Clock, IdGenerator } from '../types/ports';
 
@@ -8,7 +10,9 @@ import type { Clock, IdGenerator } from '../types/ports';
 export const GENESIS_TIME = '1970-01-01T00:00:00.000Z';
 
 export function buildEventFactory(idGenerator: IdGenerator, clock: Clock) {
-  return <Payload>(draft: EventDraft<Payload>): DomainEvent<Payload> => {
+  return <Name extends Area, Type extends EventType<Name>>(
+    draft: EventDraft<Name, Type>,
+  ): DomainEvent<EventContents[Name][Type]> => {
     const eventId = idGenerator.nextId();
     return {
       tenantId: draft.actor.tenantId,

@@ -10,6 +10,7 @@ import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type { CategoryReadModel, CreateCategory, DeactivateCategory, UpdateCategory } from '../../types/categories';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import { automaticCode } from '../automatic-code';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 
@@ -91,12 +92,12 @@ const visibleFields = ({ categoryId, code, name, parentCategoryId, nameTemplate 
   nameTemplate,
 });
 
-const saveCategory = (
+const saveCategory = <Type extends EventType<'category'>>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   category: CategoryReadModel,
-  payload: Partial<CategoryReadModel>,
+  payload: EventContents['category'][Type],
 ) =>
   record(
     core,

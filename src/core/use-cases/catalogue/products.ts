@@ -12,6 +12,7 @@ import { requireMinimumRole } from '../../domain/roles';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
 import type { ProductAttributeAssignment, ProductAttributeInput } from '../../types/attributes';
 import type { CoreContext, TerminalContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type {
   CatalogueUpdate,
   CreateProduct,
@@ -103,7 +104,7 @@ export const findProductBySku = (core: CoreContext, tenantId: string, sku: strin
 function switchProduct(
   core: CoreContext,
   command: SwitchProduct,
-  type: string,
+  type: 'ProductActivated' | 'ProductDeactivated',
   change: (product: ProductReadModel, nowISO: string) => ProductReadModel,
 ): Promise<ProductReadModel> {
   return runCommand(core, null, command, async () => {
@@ -117,12 +118,12 @@ function switchProduct(
 const ownProduct = async (core: CoreContext, { productId, actor }: SwitchProduct) =>
   ownRecord(await core.readModelStore.getProductById(productId), actor, 'No se encontró el producto.');
 
-const saveProduct = (
+const saveProduct = <Type extends EventType<'product'>>(
   core: CoreContext,
   command: CreateProduct | SwitchProduct,
-  type: string,
+  type: Type,
   product: ProductReadModel,
-  payload: Partial<ProductReadModel>,
+  payload: EventContents['product'][Type],
 ) =>
   record(
     core,
@@ -131,7 +132,7 @@ const saveProduct = (
   );
 
 /** What other terminals need to follow a change: all but the base unit, which never changes, and the states. */
-function editableFields(product: ProductReadModel): Partial<ProductReadModel> {
+function editableFields(product: ProductReadModel) {
   const { tenantId, baseUnitCode, active, createdAt, updatedAt, ...fields } = product;
   return fields;
 }

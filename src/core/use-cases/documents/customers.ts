@@ -10,6 +10,7 @@ import type {
   DeactivateCustomerCommand,
   UpdateCustomerCommand,
 } from '../../types/customers';
+import type { EventContents, EventType } from '../../types/event-contents';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 
 export const listCustomers = (core: CoreContext, tenantId: string, includeInactive = false) =>
@@ -73,12 +74,12 @@ async function refuseTakenCode(core: CoreContext, tenantId: string, code: string
   }
 }
 
-async function saveCustomer(
+async function saveCustomer<Type extends EventType<'customer'>>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   customer: CustomerReadModel,
-  payload: object,
+  payload: EventContents['customer'][Type],
 ) {
   const event = newEvent(core, command, {
     aggregateId: customer.customerId,

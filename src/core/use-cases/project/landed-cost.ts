@@ -30,7 +30,7 @@ async function save(store: ReadModelStore, document: LandedCostReadModel) {
   return true;
 }
 
-export const landedCost: Projection = {
+export const landedCost: Projection<'landed_cost'> = {
   LandedCostDrafted: (store, event) => save(store, documentOf(event)),
   async LandedCostDraftDiscarded(store, { tenantId, payload }) {
     const { landedCostId } = read<Pick<LandedCostReadModel, 'landedCostId'>>(payload, { landedCostId: 'text' });

@@ -1,7 +1,7 @@
 import { buildPurchaseOrderModel } from '../../domain/purchasing/purchase-orders';
-import type { PurchaseOrderLine, PurchaseOrderReadModel } from '../../types/purchase-orders';
+import type { PurchaseOrderReadModel } from '../../types/purchase-orders';
 import { observeNumber } from './numbers';
-import { changes, type Expected, type Projection, type Projector, type Shelf, wholeRecord } from './projection';
+import { changes, type Projection, type Projector, type Shelf, wholeRecord } from './projection';
 import { withAddedLine } from './purchase-lines';
 
 const shelf: Shelf<PurchaseOrderReadModel> = {
@@ -9,11 +9,6 @@ const shelf: Shelf<PurchaseOrderReadModel> = {
   find: (store, id) => store.getPurchaseOrderById(id),
   save: (store, order) => store.savePurchaseOrder(order),
 };
-
-const changesOrder = <Content extends object>(
-  expected: Expected<Content>,
-  change: (known: PurchaseOrderReadModel, content: Content) => PurchaseOrderReadModel,
-) => changes(shelf, expected, change);
 
 const created: Projector = async (store, event) => {
   const order = wholeRecord<PurchaseOrderReadModel>(
@@ -28,14 +23,10 @@ const created: Projector = async (store, event) => {
   return true;
 };
 
-type Header = Pick<
-  PurchaseOrderReadModel,
-  'supplierId' | 'supplierName' | 'locationId' | 'expectedDate' | 'items' | 'totals'
->;
-
-export const purchaseOrder: Projection = {
+export const purchaseOrder: Projection<'purchase_order'> = {
   PurchaseOrderCreated: created,
-  PurchaseOrderUpdated: changesOrder<Header>(
+  PurchaseOrderUpdated: changes(
+    shelf,
     { supplierName: 'text', items: 'records', totals: 'record' },
     (known, { supplierId, supplierName, locationId, expectedDate, items, totals }) => ({
       ...known,
@@ -47,22 +38,19 @@ export const purchaseOrder: Projection = {
       totals,
     }),
   ),
-  PurchaseOrderItemAdded: changesOrder<{ item: PurchaseOrderLine }>({ item: 'record' }, withAddedLine),
-  PurchaseOrderApproved: changesOrder<{ approvedAt: string }>({ approvedAt: 'text' }, (known, { approvedAt }) => ({
+  PurchaseOrderItemAdded: changes(shelf, { item: 'record' }, withAddedLine),
+  PurchaseOrderApproved: changes(shelf, { approvedAt: 'text' }, (known, { approvedAt }) => ({
     ...known,
-    status: 'approved',
+    status: 'approved' as const,
     approvedAt,
   })),
-  PurchaseOrderReceived: changesOrder<Pick<PurchaseOrderReadModel, 'status'>>(
-    { status: 'text' },
-    (known, { status }) => ({
-      ...known,
-      status,
-    }),
-  ),
-  PurchaseOrderCancelled: changesOrder({}, (known) => ({ ...known, status: 'cancelled' })),
-  PurchaseOrderClosedShort: changesOrder<Pick<PurchaseOrderReadModel, 'closedShort'>>(
-    { closedShort: 'record' },
-    (known, { closedShort }) => ({ ...known, closedShort }),
-  ),
+  PurchaseOrderReceived: changes(shelf, { status: 'text' }, (known, { status }) => ({
+    ...known,
+    status,
+  })),
+  PurchaseOrderCancelled: changes(shelf, {}, (known) => ({ ...known, status: 'cancelled' as const })),
+  PurchaseOrderClosedShort: changes(shelf, { closedShort: 'record' }, (known, { closedShort }) => ({
+    ...known,
+    closedShort,
+  })),
 };

@@ -10,7 +10,7 @@ import {
   type Projection,
   type Projector,
   type Shelf,
-  savesWhole,
+  savesMember,
   wholeRecord,
 } from './projection';
 import { withAddedLine, withChangedLine } from './purchase-lines';
@@ -73,7 +73,7 @@ const itemCostChanged = changes<PurchaseReadModel, LineChanged>(
 );
 
 /** The invoice told what the goods cost: their layers and the books follow. */
-const itemCostUpdated: Projector = async (store, event) => {
+const itemCostUpdated: Projector<LineChanged> = async (store, event) => {
   const layers = layersOf(event);
   const bookLateCosts = lateCostsOf(event);
   if (!(await itemCostChanged(store, event))) return false;
@@ -87,9 +87,9 @@ type Received = Pick<PurchaseReadModel, 'receivedAt' | 'incompleteReason' | 'tot
 type QuantityCorrected = Pick<PurchaseReadModel, 'items'> &
   Pick<ReceiptCorrection, 'lineIndex' | 'previousQuantity' | 'newQuantity' | 'reason'>;
 
-export const purchase: Projection = {
+export const purchase: Projection<'purchase'> = {
   PurchaseCreated: created,
-  PurchaseDraftSaved: savesWhole<PurchaseReadModel>(
+  PurchaseDraftSaved: savesMember(
     'purchase',
     { purchaseId: 'text', locationId: 'text', status: 'text', items: 'records', totals: 'record', createdAt: 'text' },
     async (store, draft) => {

@@ -55,7 +55,7 @@ const saved: Projector = async (store, event) => {
   return true;
 };
 
-export const supplierInvoice: Projection = {
+export const supplierInvoice: Projection<'supplier_invoice'> = {
   SupplierInvoiceCreated: saved,
   SupplierInvoiceMatched: saved,
   SupplierInvoiceUnmatched: saved,

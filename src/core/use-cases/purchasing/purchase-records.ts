@@ -2,6 +2,7 @@ import { DomainError } from '../../domain/domain-error';
 import { requireLocation } from '../../domain/roles';
 import type { Actor, CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { PurchaseEvents } from '../../types/purchase-events';
 import type { PurchaseReadModel, ReceivedGoods } from '../../types/purchases';
 import { newEvent, ownRecord, record } from '../frame';
 
@@ -10,12 +11,12 @@ import { newEvent, ownRecord, record } from '../frame';
 export const ownPurchase = async (core: CoreContext, { actor, purchaseId }: { actor: Actor; purchaseId: string }) =>
   ownRecord(await core.readModelStore.getPurchaseById(purchaseId), actor, 'No se encontró la compra.');
 
-export async function savePurchase(
+export async function savePurchase<Type extends keyof PurchaseEvents>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   purchase: PurchaseReadModel,
-  payload: object,
+  payload: PurchaseEvents[Type],
   saveWithIt: () => Promise<unknown> = async () => {},
 ) {
   const event = newEvent(core, command, {

@@ -1,7 +1,12 @@
 import { supplierInvoiceNumber } from '../../domain/accounts/supplier-debt';
 import { DomainError } from '../../domain/domain-error';
 import { assertExpectsGoods } from '../../domain/purchasing/purchase-orders';
-import { addItemToPurchaseModel, buildPurchaseModel, receivePurchaseModel } from '../../domain/purchasing/purchases';
+import {
+  addItemToPurchaseModel,
+  buildPurchaseModel,
+  purchaseLineAt,
+  receivePurchaseModel,
+} from '../../domain/purchasing/purchases';
 import { optionalText } from '../../domain/required-text';
 import { assertProcurement } from '../../domain/restock/suppliers';
 import { requireLocation, requireMinimumRole, requireRoleOrPermission } from '../../domain/roles';
@@ -112,7 +117,11 @@ export function addPurchaseItem(core: CoreContext, command: AddPurchaseItem) {
     await assertStoragePlaces(core, actor, purchase.locationId, [item]);
     const changed = addItemToPurchaseModel(purchase, item);
     const { purchaseId, items, totals } = changed;
-    return savePurchase(core, command, 'PurchaseItemAdded', changed, { purchaseId, item: items.at(-1), totals });
+    return savePurchase(core, command, 'PurchaseItemAdded', changed, {
+      purchaseId,
+      item: purchaseLineAt(changed, items.length - 1),
+      totals,
+    });
   });
 }
 

@@ -9,6 +9,7 @@ import { requireMinimumRole } from '../../domain/roles';
 import { normalizeCode } from '../../domain/stock/location-model';
 import type { Actor, CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type { CreateSupplier, SupplierReadModel, UpdateSupplier } from '../../types/suppliers';
 import { automaticCode } from '../automatic-code';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
@@ -71,7 +72,7 @@ interface SwitchSupplier extends CommandBase {
 function switchSupplier(
   core: CoreContext,
   command: SwitchSupplier,
-  type: string,
+  type: 'SupplierReactivated' | 'SupplierDeactivated',
   change: (supplier: SupplierReadModel, at: string) => SupplierReadModel,
 ) {
   return runCommand(core, null, command, async () => {
@@ -89,12 +90,12 @@ function termsOf({ tenantId, active, createdAt, updatedAt, ...terms }: SupplierR
   return terms;
 }
 
-async function saveSupplier(
+async function saveSupplier<Type extends EventType<'supplier'>>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   supplier: SupplierReadModel,
-  payload: object,
+  payload: EventContents['supplier'][Type],
 ) {
   const event = newEvent(core, command, {
     aggregateId: supplier.supplierId,

@@ -13,6 +13,7 @@ import {
 import { isSystemLocation, normalizeCode } from '../../domain/stock/location-model';
 import type { Actor, CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type { DomainEvent } from '../../types/events';
 import type { LocationReadModel } from '../../types/locations';
 import type {
@@ -25,8 +26,13 @@ import type {
 } from '../../types/sites';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 
-const siteEvent = (core: CoreContext, command: CommandBase, type: string, siteId: string, payload: object) =>
-  newEvent(core, command, { aggregateId: siteId, aggregateType: 'site', type, payload: { siteId, ...payload } });
+const siteEvent = <Type extends EventType<'site'>>(
+  core: CoreContext,
+  command: CommandBase,
+  type: Type,
+  siteId: string,
+  payload: EventContents['site'][Type],
+) => newEvent(core, command, { aggregateId: siteId, aggregateType: 'site', type, payload });
 
 const siteAssignedEvent = (core: CoreContext, command: CommandBase, locationId: string, siteId: string) =>
   newEvent(core, command, {
@@ -36,7 +42,8 @@ const siteAssignedEvent = (core: CoreContext, command: CommandBase, locationId: 
     payload: { locationId, siteId },
   });
 
-const enteredFields = ({ code, name, address, ubigeo, establishmentCode }: SiteReadModel) => ({
+const enteredFields = ({ siteId, code, name, address, ubigeo, establishmentCode }: SiteReadModel) => ({
+  siteId,
   code,
   name,
   address,
@@ -115,7 +122,7 @@ export function deactivateSite(core: CoreContext, command: SiteCommand) {
       throw new DomainError(`Ese local todavía tiene ${active}. Desactívalos o muévelos a otro local primero.`);
     }
     const changed = deactivateSiteModel(site, core.clock.nowISO());
-    const event = siteEvent(core, command, 'SiteDeactivated', site.siteId, { active: false });
+    const event = siteEvent(core, command, 'SiteDeactivated', site.siteId, { siteId: site.siteId, active: false });
     await record(core, [event], () => core.readModelStore.saveSite(changed));
     return changed;
   });
@@ -126,7 +133,7 @@ export function activateSite(core: CoreContext, command: SiteCommand) {
     requireMinimumRole(command.actor, 'supervisor');
     const site = await findSite(core, command.actor, command.siteId);
     const changed = activateSiteModel(site, core.clock.nowISO());
-    const event = siteEvent(core, command, 'SiteActivated', site.siteId, { active: true });
+    const event = siteEvent(core, command, 'SiteActivated', site.siteId, { siteId: site.siteId, active: true });
     await record(core, [event], () => core.readModelStore.saveSite(changed));
     return changed;
   });

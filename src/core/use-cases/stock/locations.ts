@@ -13,6 +13,7 @@ import {
 } from '../../domain/stock/location-model';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type {
   CreateLocationCommand,
   LocationCommand,
@@ -23,12 +24,12 @@ import { newEvent, ownRecord, record, runCommand } from '../frame';
 
 const PRINCIPAL_CODE = 'PRINCIPAL';
 
-const saveLocation = (
+const saveLocation = <Type extends EventType<'location'>>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   location: LocationReadModel,
-  payload: object,
+  payload: EventContents['location'][Type],
 ) =>
   record(
     core,
@@ -37,13 +38,14 @@ const saveLocation = (
         aggregateId: location.locationId,
         aggregateType: 'location',
         type,
-        payload: { locationId: location.locationId, ...payload },
+        payload,
       }),
     ],
     () => core.readModelStore.saveLocation(location),
   );
 
-const enteredFields = ({ code, name, type, address, ubigeo, establishmentCode }: LocationReadModel) => ({
+const enteredFields = ({ locationId, code, name, type, address, ubigeo, establishmentCode }: LocationReadModel) => ({
+  locationId,
   code,
   name,
   type,
@@ -103,7 +105,7 @@ export function deactivateLocation(core: CoreContext, command: LocationCommand) 
       );
     }
     const changed = deactivateLocationModel(location, core.clock.nowISO());
-    await saveLocation(core, command, 'LocationDeactivated', changed, {});
+    await saveLocation(core, command, 'LocationDeactivated', changed, { locationId: changed.locationId });
     return changed;
   });
 }
@@ -112,7 +114,7 @@ export function activateLocation(core: CoreContext, command: LocationCommand) {
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');
     const changed = activateLocationModel(await findLocation(core, command), core.clock.nowISO());
-    await saveLocation(core, command, 'LocationActivated', changed, {});
+    await saveLocation(core, command, 'LocationActivated', changed, { locationId: changed.locationId });
     return changed;
   });
 }
@@ -125,7 +127,10 @@ export function closeInitialLoad(core: CoreContext, command: LocationCommand) {
     const nowISO = core.clock.nowISO();
     const initialLoad = { closedAt: nowISO, closedBy: command.actor.userId };
     const changed: LocationReadModel = { ...location, initialLoad, updatedAt: nowISO };
-    await saveLocation(core, command, 'LocationInitialLoadSet', changed, { initialLoad });
+    await saveLocation(core, command, 'LocationInitialLoadSet', changed, {
+      locationId: changed.locationId,
+      initialLoad,
+    });
     return changed;
   });
 }
@@ -136,7 +141,10 @@ export function reopenInitialLoad(core: CoreContext, command: LocationCommand) {
     const location = await findLocation(core, command, 'Almacén no encontrado para este negocio.');
     const { initialLoad: _closed, ...open } = location;
     const changed: LocationReadModel = { ...open, updatedAt: core.clock.nowISO() };
-    await saveLocation(core, command, 'LocationInitialLoadSet', changed, { initialLoad: null });
+    await saveLocation(core, command, 'LocationInitialLoadSet', changed, {
+      locationId: changed.locationId,
+      initialLoad: null,
+    });
     return changed;
   });
 }
