@@ -1,5 +1,5 @@
 import type { Area } from '../types/areas';
-import type { EventContents, EventType } from '../types/event-contents';
+import type { Entered, EventContents, EventType } from '../types/event-contents';
 import type { DomainEvent, EventDraft } from '../types/events';
 import type { Clock, IdGenerator } from '../types/ports';
 
@@ -8,6 +8,20 @@ import type { Clock, IdGenerator } from '../types/ports';
  * configuration that nobody has changed.
  */
 export const GENESIS_TIME = '1970-01-01T00:00:00.000Z';
+
+/**
+ * What the events tell of a record that people keep: all that they enter of it, so that a field which a later version
+ * adds isn't lost on the way to the other terminals.
+ */
+export const enteredFields = <
+  Model extends { tenantId: string; active: boolean; createdAt: string; updatedAt: string },
+>({
+  tenantId,
+  active,
+  createdAt,
+  updatedAt,
+  ...entered
+}: Model): Entered<Model> => entered;
 
 export function buildEventFactory(idGenerator: IdGenerator, clock: Clock) {
   return <Name extends Area, Type extends EventType<Name>>(

@@ -8,6 +8,7 @@ import {
   updateAttributeDefinitionModel,
 } from '../../domain/catalogue/attributes';
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type {
@@ -142,7 +143,7 @@ async function assertScopeExists(core: CoreContext, definition: AttributeDefinit
 }
 
 const describedFields = (definition: AttributeDefinitionReadModel) => {
-  const { tenantId, values, active, createdAt, updatedAt, ...fields } = definition;
+  const { values, ...fields } = enteredFields(definition);
   return fields;
 };
 

@@ -8,6 +8,7 @@ import {
   updateProductModel,
 } from '../../domain/catalogue/product-model';
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
 import type { ProductAttributeAssignment, ProductAttributeInput } from '../../types/attributes';
@@ -46,8 +47,7 @@ export function createProduct(core: CoreContext, command: CreateProduct): Promis
       nowISO: core.clock.nowISO(),
     });
     await assertCodesAreFree(core, product);
-    const { baseUnitCode } = product;
-    await saveProduct(core, command, 'ProductCreated', product, { ...editableFields(product), baseUnitCode });
+    await saveProduct(core, command, 'ProductCreated', product, enteredFields(product));
     return product;
   });
 }
@@ -133,7 +133,7 @@ const saveProduct = <Type extends EventType<'product'>>(
 
 /** What other terminals need to follow a change: all but the base unit, which never changes, and the states. */
 function editableFields(product: ProductReadModel) {
-  const { tenantId, baseUnitCode, active, createdAt, updatedAt, ...fields } = product;
+  const { baseUnitCode, ...fields } = enteredFields(product);
   return fields;
 }
 

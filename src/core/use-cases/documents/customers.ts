@@ -1,5 +1,6 @@
 import { buildCustomerModel, deactivateCustomerModel, updateCustomerModel } from '../../domain/documents/customers';
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { normalizeCode } from '../../domain/stock/location-model';
 import type { Actor, CommandBase } from '../../types/actor';
@@ -37,19 +38,11 @@ export function updateCustomer(core: CoreContext, command: UpdateCustomerCommand
     const customer = await findCustomer(core, command.actor, command.customerId);
     if (command.code) await refuseTakenCode(core, customer.tenantId, command.code, customer.customerId);
     const changed = updateCustomerModel(customer, { ...command, nowISO: core.clock.nowISO() });
-    const { customerId, code, name, docNumber, email, phone, creditLimit, priceListId } = changed;
     return saveCustomer(core, command, 'CustomerUpdated', changed, {
-      customerId,
-      code,
-      name,
-      docNumber,
-      email,
-      phone,
+      ...enteredFields(changed),
       address: changed.address ?? null,
       addressUbigeo: changed.addressUbigeo ?? null,
       deliveryAddresses: changed.deliveryAddresses ?? [],
-      creditLimit,
-      priceListId,
     });
   });
 }

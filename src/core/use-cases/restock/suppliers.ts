@@ -1,4 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import {
   buildSupplierModel,
   deactivateSupplierModel,
@@ -31,7 +32,7 @@ export function createSupplier(core: CoreContext, command: CreateSupplier) {
     const code = command.code?.trim() ? command.code : await automaticCode('PROV-', supplierId, isTaken);
     if (await isTaken(code)) throw codeTaken(code);
     const supplier = buildSupplierModel({ ...command, code, tenantId, supplierId }, core.clock.nowISO());
-    return saveSupplier(core, command, 'SupplierCreated', supplier, termsOf(supplier));
+    return saveSupplier(core, command, 'SupplierCreated', supplier, enteredFields(supplier));
   });
 }
 
@@ -45,7 +46,7 @@ export function updateSupplier(core: CoreContext, command: UpdateSupplier) {
       throw codeTaken(code);
     }
     const changed = updateSupplierModel(supplier, command, core.clock.nowISO());
-    return saveSupplier(core, command, 'SupplierUpdated', changed, termsOf(changed));
+    return saveSupplier(core, command, 'SupplierUpdated', changed, enteredFields(changed));
   });
 }
 
@@ -84,11 +85,6 @@ function switchSupplier(
 }
 
 const codeTaken = (code: string) => new DomainError(`Ya existe un proveedor con el código "${code}".`);
-
-/** What the events tell of a supplier. */
-function termsOf({ tenantId, active, createdAt, updatedAt, ...terms }: SupplierReadModel) {
-  return terms;
-}
 
 async function saveSupplier<Type extends EventType<'supplier'>>(
   core: CoreContext,

@@ -1,5 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
-import { GENESIS_TIME } from '../../domain/events';
+import { enteredFields, GENESIS_TIME } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { PROVISIONING_USER_ID, provisioningActor } from '../../domain/settings/operators';
 import {
@@ -42,15 +42,6 @@ const siteAssignedEvent = (core: CoreContext, command: CommandBase, locationId: 
     payload: { locationId, siteId },
   });
 
-const enteredFields = ({ siteId, code, name, address, ubigeo, establishmentCode }: SiteReadModel) => ({
-  siteId,
-  code,
-  name,
-  address,
-  ubigeo,
-  establishmentCode,
-});
-
 const findSite = async (core: CoreContext, actor: Actor, siteId: string) =>
   ownRecord(await core.readModelStore.getSiteById(siteId), actor, 'No se encontró el local.');
 
@@ -70,10 +61,7 @@ export function createSite(core: CoreContext, command: CreateSiteCommand) {
     const siteId = core.idGenerator.nextId();
     // A refill runs between places of the site, and a new site has none yet.
     const site = buildSiteModel({ ...command, restock: undefined, tenantId, siteId, nowISO: core.clock.nowISO() });
-    const created = siteEvent(core, command, 'SiteCreated', site.siteId, {
-      ...enteredFields(site),
-      transferMode: site.transferMode,
-    });
+    const created = siteEvent(core, command, 'SiteCreated', site.siteId, enteredFields(site));
     await record(core, [created], () => core.readModelStore.saveSite(site));
     return site;
   });

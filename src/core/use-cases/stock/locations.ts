@@ -1,4 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
@@ -44,15 +45,11 @@ const saveLocation = <Type extends EventType<'location'>>(
     () => core.readModelStore.saveLocation(location),
   );
 
-const enteredFields = ({ locationId, code, name, type, address, ubigeo, establishmentCode }: LocationReadModel) => ({
-  locationId,
-  code,
-  name,
-  type,
-  address,
-  ubigeo,
-  establishmentCode,
-});
+/** Site and initial load have events of their own: who renames a place may not have heard of them yet. */
+function describedFields(location: LocationReadModel) {
+  const { siteId, initialLoad, ...described } = enteredFields(location);
+  return described;
+}
 
 const findLocation = async (core: CoreContext, command: LocationCommand, whenMissing = 'No se encontró el almacén.') =>
   ownRecord(await core.readModelStore.getLocationById(command.locationId), command.actor, whenMissing);
@@ -70,7 +67,7 @@ export function createLocation(core: CoreContext, command: CreateLocationCommand
     }
     const locationId = fixedId ?? core.idGenerator.nextId();
     const location = buildLocationModel({ ...command, tenantId, locationId, nowISO: core.clock.nowISO() });
-    await saveLocation(core, command, 'LocationCreated', location, enteredFields(location));
+    await saveLocation(core, command, 'LocationCreated', location, describedFields(location));
     return location;
   });
 }
@@ -87,7 +84,7 @@ export function updateLocation(core: CoreContext, command: UpdateLocationCommand
       }
     }
     const changed = updateLocationModel(location, { ...command, nowISO: core.clock.nowISO() });
-    await saveLocation(core, command, 'LocationUpdated', changed, enteredFields(changed));
+    await saveLocation(core, command, 'LocationUpdated', changed, describedFields(changed));
     return changed;
   });
 }
