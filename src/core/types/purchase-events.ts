@@ -22,11 +22,13 @@ export interface PurchaseEvents {
     /** When the draft took its number with this event. */
     internalSeq?: number;
   };
-  PurchaseItemAdded: Pick<PurchaseReadModel, 'purchaseId' | 'totals'> & { item: PurchaseItem };
-  PurchaseReceived: Pick<PurchaseReadModel, 'purchaseId' | 'totals'> & { receivedAt: string };
-  /** Events of earlier versions don't tell the items. */
-  PurchaseReceivedIncomplete: Pick<PurchaseReadModel, 'purchaseId' | 'incompleteReason' | 'totals'> &
-    Partial<Pick<PurchaseReadModel, 'items'>> & { receivedAt: string };
+  PurchaseItemAdded: Pick<PurchaseReadModel, 'purchaseId' | 'totals'> & {
+    item: PurchaseItem;
+    /** Events of earlier versions lack it. */
+    lineIndex?: number;
+  };
+  PurchaseReceived: Reception;
+  PurchaseReceivedIncomplete: Reception & Pick<PurchaseReadModel, 'incompleteReason'>;
   PurchaseApproved: { purchaseId: string; approvedAt: string };
   PurchaseCompleted: Pick<PurchaseReadModel, 'purchaseId' | 'supplierId' | 'supplierName' | 'documentNumber'> & {
     completedAt: string;
@@ -49,8 +51,16 @@ export interface PurchaseEvents {
     previousQuantity: number;
     newQuantity: number;
     reason: string;
+    /** Absent: at the event's time. */
+    correctedAt?: string;
   };
 }
+
+/** The whole delivery, since others may still be changing its draft. Events of earlier versions tell less. */
+type Reception = Pick<PurchaseReadModel, 'purchaseId' | 'totals'> &
+  Partial<Pick<PurchaseReadModel, 'purchaseOrderId' | 'supplierId' | 'supplierName' | 'documentNumber' | 'items'>> & {
+    receivedAt: string;
+  };
 
 /** What the events of a purchase order carry. */
 export interface PurchaseOrderEvents {
@@ -69,7 +79,11 @@ export interface PurchaseOrderEvents {
     'purchaseOrderId' | 'supplierId' | 'supplierName' | 'locationId' | 'expectedDate' | 'items' | 'totals'
   >;
   PurchaseOrderItemAdded: Pick<PurchaseOrderReadModel, 'purchaseOrderId' | 'totals'> & { item: PurchaseOrderLine };
-  PurchaseOrderApproved: Pick<PurchaseOrderReadModel, 'purchaseOrderId' | 'totals'> & { approvedAt: string };
+  /** With the order as it was approved, since others may still be changing it. Earlier versions don't tell it. */
+  PurchaseOrderApproved: Pick<PurchaseOrderReadModel, 'purchaseOrderId' | 'totals'> &
+    Partial<Pick<PurchaseOrderReadModel, 'supplierId' | 'supplierName' | 'locationId' | 'expectedDate' | 'items'>> & {
+      approvedAt: string;
+    };
   PurchaseOrderReceived: Pick<PurchaseOrderReadModel, 'purchaseOrderId' | 'status'> & {
     purchaseId: string;
     receivedAt: string;

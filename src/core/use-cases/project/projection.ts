@@ -99,14 +99,19 @@ export const changes =
   <Model extends Owned, Content extends object>(
     shelf: Shelf<Model>,
     expected: Expected<NoInfer<Content>>,
-    change: (known: Model, content: NoInfer<Content>, event: DomainEvent) => Model | null,
+    change: (
+      known: Model,
+      content: NoInfer<Content>,
+      event: DomainEvent,
+      store: ReadModelStore,
+    ) => Model | null | Promise<Model | null>,
   ): Projector<Content> =>
   async (store, event) => {
     const id = memberOf(event, shelf.id);
     if (typeof id !== 'string') throw new MalformedEvent(`no ${shelf.id}`);
     const known = await shelf.find(store, id);
     if (known?.tenantId !== event.tenantId) return false;
-    const changed = change(known, read<Content>(event.payload, expected), event);
+    const changed = await change(known, read<Content>(event.payload, expected), event, store);
     if (changed) await shelf.save(store, changed);
     return changed !== null;
   };

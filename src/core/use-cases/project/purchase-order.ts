@@ -1,8 +1,16 @@
-import { buildPurchaseOrderModel } from '../../domain/purchasing/purchase-orders';
+import {
+  afterOrderApproved,
+  afterOrderCancelled,
+  afterOrderClosedShort,
+  afterOrderLineAdded,
+  afterOrderReceived,
+  afterOrderUpdated,
+} from '../../domain/purchasing/order-steps';
+import { buildPurchaseOrderModel, computeOrderPending } from '../../domain/purchasing/purchase-orders';
 import type { PurchaseOrderReadModel } from '../../types/purchase-orders';
 import { observeNumber } from './numbers';
 import { changes, type Projection, type Projector, type Shelf, wholeRecord } from './projection';
-import { withAddedLine } from './purchase-lines';
+import { pricedLine } from './purchase-lines';
 
 const shelf: Shelf<PurchaseOrderReadModel> = {
   id: 'purchaseOrderId',
@@ -25,32 +33,16 @@ const created: Projector = async (store, event) => {
 
 export const purchaseOrder: Projection<'purchase_order'> = {
   PurchaseOrderCreated: created,
-  PurchaseOrderUpdated: changes(
-    shelf,
-    { supplierName: 'text', items: 'records', totals: 'record' },
-    (known, { supplierId, supplierName, locationId, expectedDate, items, totals }) => ({
-      ...known,
-      supplierId,
-      supplierName,
-      locationId,
-      expectedDate,
-      items,
-      totals,
-    }),
+  PurchaseOrderUpdated: changes(shelf, { supplierName: 'text', items: 'records' }, afterOrderUpdated),
+  PurchaseOrderItemAdded: changes(shelf, { item: 'record' }, (order, { item }) =>
+    afterOrderLineAdded(order, { item: pricedLine(item) }),
   ),
-  PurchaseOrderItemAdded: changes(shelf, { item: 'record' }, withAddedLine),
-  PurchaseOrderApproved: changes(shelf, { approvedAt: 'text' }, (known, { approvedAt }) => ({
-    ...known,
-    status: 'approved' as const,
-    approvedAt,
-  })),
-  PurchaseOrderReceived: changes(shelf, { status: 'text' }, (known, { status }) => ({
-    ...known,
-    status,
-  })),
-  PurchaseOrderCancelled: changes(shelf, {}, (known) => ({ ...known, status: 'cancelled' as const })),
-  PurchaseOrderClosedShort: changes(shelf, { closedShort: 'record' }, (known, { closedShort }) => ({
-    ...known,
-    closedShort,
-  })),
+  PurchaseOrderApproved: changes(shelf, { approvedAt: 'text' }, afterOrderApproved),
+  PurchaseOrderReceived: changes(shelf, { status: 'text' }, afterOrderReceived),
+  // Goods may have come for it at a till that hadn't heard of its end.
+  PurchaseOrderCancelled: changes(shelf, {}, async (order, _, { tenantId }, store) => {
+    const receipts = await store.listPurchasesByOrder(tenantId, order.purchaseOrderId);
+    return afterOrderCancelled(order, computeOrderPending(order, receipts).status !== 'pending');
+  }),
+  PurchaseOrderClosedShort: changes(shelf, { closedShort: 'record' }, afterOrderClosedShort),
 };

@@ -5,6 +5,7 @@ import type { CoreContext } from '../../types/context';
 import type { PurchaseEvents } from '../../types/purchase-events';
 import type { PurchaseReadModel, ReceivedGoods } from '../../types/purchases';
 import { newEvent, ownRecord, record } from '../frame';
+import { saveReceipt } from './receipt-ties';
 
 /* What all commands on receipts share. */
 
@@ -26,11 +27,17 @@ export async function savePurchase<Type extends keyof PurchaseEvents>(
     payload,
   });
   await record(core, [event], async () => {
-    await core.readModelStore.savePurchase(purchase);
+    await saveReceipt(core.readModelStore, purchase);
     await saveWithIt();
   });
   return purchase;
 }
+
+/** The whole delivery as it was received: another terminal may still be changing its draft. */
+export const receptionOf = (
+  { purchaseId, purchaseOrderId, supplierId, supplierName, documentNumber, items, totals }: PurchaseReadModel,
+  receivedAt: string,
+) => ({ purchaseId, receivedAt, purchaseOrderId, supplierId, supplierName, documentNumber, items, totals });
 
 /** When the goods arrived: as given, else now. */
 export function receptionInstant(core: CoreContext, receivedAt: string | undefined) {

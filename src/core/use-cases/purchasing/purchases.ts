@@ -27,7 +27,7 @@ import { emitDocumentNumber } from '../document-numbers';
 import { ownRecord, runCommand } from '../frame';
 import { activeSupplier } from '../restock/suppliers';
 import { countTowardsOrder, ownOrder } from './purchase-orders';
-import { assertStoragePlaces, ownPurchase, receptionInstant, savePurchase } from './purchase-records';
+import { assertStoragePlaces, ownPurchase, receptionInstant, receptionOf, savePurchase } from './purchase-records';
 import { enterReceivedGoods } from './receipt-stock';
 
 export interface CreatePurchase extends CommandBase {
@@ -117,9 +117,11 @@ export function addPurchaseItem(core: CoreContext, command: AddPurchaseItem) {
     await assertStoragePlaces(core, actor, purchase.locationId, [item]);
     const changed = addItemToPurchaseModel(purchase, item);
     const { purchaseId, items, totals } = changed;
+    const lineIndex = items.length - 1;
     return savePurchase(core, command, 'PurchaseItemAdded', changed, {
       purchaseId,
-      item: purchaseLineAt(changed, items.length - 1),
+      item: purchaseLineAt(changed, lineIndex),
+      lineIndex,
       totals,
     });
   });
@@ -139,8 +141,7 @@ export function receivePurchase(core: CoreContext, command: ReceivePurchase) {
     const draft = await ownPurchase(core, command);
     const receivedAt = receptionInstant(core, command.receivedAt);
     const purchase = receivePurchaseModel(draft, receivedAt);
-    const { purchaseId, totals } = purchase;
-    await savePurchase(core, command, 'PurchaseReceived', purchase, { purchaseId, receivedAt, totals });
+    await savePurchase(core, command, 'PurchaseReceived', purchase, receptionOf(purchase, receivedAt));
     const order = await orderOf(core, purchase);
     if (order) await countTowardsOrder(core, command, order, purchase, receivedAt);
     await enterReceivedGoods(core, command, purchase, { effectiveAt: receivedAt, reason: 'Compra recibida' });

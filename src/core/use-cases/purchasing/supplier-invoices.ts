@@ -24,6 +24,7 @@ import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { comparedWith, receiptsOf } from './invoice-matches';
 import { updateReceivedPurchaseItemCost } from './receipt-corrections';
+import { withItsInvoice } from './receipt-ties';
 import { awaitsApproval, completePurchase, enterAtProvisionalCost } from './receipts';
 
 /** Newest first. */
@@ -251,10 +252,9 @@ async function saveInvoice(
     payload: { invoice, ...details, ...(change && { receiptUpdates }) },
   });
   await record(core, [event], async () => {
-    await core.readModelStore.saveSupplierInvoice(invoice);
-    for (const receipt of receipts) {
-      await core.readModelStore.savePurchase({ ...receipt, invoiceId: invoiceId ?? undefined });
-    }
+    const store = core.readModelStore;
+    await store.saveSupplierInvoice(invoice);
+    for (const receipt of receipts) await store.savePurchase(await withItsInvoice(store, receipt));
   });
   return invoice;
 }
