@@ -10,6 +10,7 @@ import {
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole } from '../../domain/roles';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
+import type { CommandBase } from '../../types/actor';
 import type { ProductAttributeAssignment, ProductAttributeInput } from '../../types/attributes';
 import type { CoreContext, TerminalContext } from '../../types/context';
 import type {
@@ -114,12 +115,24 @@ function switchProduct(
   });
 }
 
+/** One word with some digits on end; what people type to search is another. */
+const isCode = (text: string) => /^\S*\d{4}\S*$/.test(text);
+
+/** Gives a product that has no barcode the one found on its goods, unless it is another product's. */
+export async function adoptBarcode(core: CoreContext, command: CommandBase, product: ProductReadModel, found: string) {
+  const gtin = found.trim();
+  if (codigosDelProducto(product).length > 0 || !isCode(gtin)) return;
+  if (await core.readModelStore.getProductByGtin(product.tenantId, gtin)) return;
+  const changed = { ...product, gtin, updatedAt: core.clock.nowISO() };
+  await saveProduct(core, command, 'ProductUpdated', changed, editableFields(changed));
+}
+
 const ownProduct = async (core: CoreContext, { productId, actor }: SwitchProduct) =>
   ownRecord(await core.readModelStore.getProductById(productId), actor, 'No se encontró el producto.');
 
 const saveProduct = (
   core: CoreContext,
-  command: CreateProduct | SwitchProduct,
+  command: CommandBase,
   type: string,
   product: ProductReadModel,
   payload: Partial<ProductReadModel>,
