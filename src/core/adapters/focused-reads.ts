@@ -83,6 +83,10 @@ export function focusedReads(
 
     listStockMovementsByProduct: async (tenantId, productId, limit) =>
       (await listStockMovements(tenantId)).filter((movement) => movement.productId === productId).slice(0, limit),
+    listStockMovementsByProductSince: where(
+      listStockMovements,
+      (movement, productId, since) => movement.productId === productId && movement.createdAt >= since,
+    ),
     listStockMovementsBySource: where(listStockMovements, (movement, sourceId) => movement.sourceId === sourceId),
     listTransferMovements: where(listStockMovements, ({ sourceType }) =>
       ['transfer_out', 'transfer_in', 'merma'].includes(sourceType),

@@ -49,6 +49,7 @@ export async function buildAdjustmentItems(
         location: line.location,
         countedBy: line.countedBy || actor.userId,
         countedAt: line.countedAt || now,
+        correctedAt: line.correctedAt,
         lotCode: line.lotCode,
         expiresAt: line.expiresAt,
         serialNumbers: line.serialNumbers,
