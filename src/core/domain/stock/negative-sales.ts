@@ -24,9 +24,6 @@ type Cover = Pick<StockMovementReadModel, 'quantity' | 'unitCost' | 'grossUnitCo
 
 const quantityOf = (covers: readonly Cover[]) => covers.reduce((sum, { quantity }) => sum + quantity, 0);
 
-const costOfCovers = (covers: readonly Cover[]) =>
-  meanCost(covers.map((cover) => ({ ...cover, unitCost: cover.unitCost ?? 0 })));
-
 /**
  * The line at the cost of the goods that covered it, all of them given; what is still awaited keeps its estimate. The
  * same whichever terminal covered it, and in whatever order the others heard of it.
@@ -34,7 +31,7 @@ const costOfCovers = (covers: readonly Cover[]) =>
 export function coveredLine(line: SaleLine, covers: readonly Cover[]): SaleLine {
   const { provisionalQuantity: sold = 0, provisionalUnitCost: estimate = 0, coveredCostChange = 0 } = line;
   const covered = Math.min(sold, roundQuantity(quantityOf(covers)));
-  const { unitCost } = costOfCovers(covers);
+  const { unitCost } = meanCost(covers);
   if (unitCost === undefined) return line;
   const missing = covered - (line.provisionalReconciledQuantity ?? 0);
   const known = missing > 0 ? coverLine(line, missing) : line;
@@ -74,7 +71,7 @@ export function atCoveredCost(movements: readonly StockMovementReadModel[]): Sto
     const { quantity, unitCost: estimate = 0 } = exit;
     const covered = Math.min(quantity, left.get(lineKey(exit)) ?? 0);
     left.set(lineKey(exit), roundQuantity((left.get(lineKey(exit)) ?? 0) - covered));
-    const { unitCost = estimate, grossUnitCost } = costOfCovers(ofLine);
+    const { unitCost = estimate, grossUnitCost } = meanCost(ofLine);
     costed.set(exit.movementId, {
       ...exit,
       unitCost: roundQuantity((covered * unitCost + (quantity - covered) * estimate) / quantity),
