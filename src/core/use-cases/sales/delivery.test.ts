@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { roundQuantity } from '../../domain/rounding';
+import { createRestockedShop } from '../../testing/restocked-shop';
 import {
   boxes,
   cart,
@@ -60,6 +61,16 @@ describe('a sale collected later', () => {
     });
     expect(await onHand('cola')).toBe(3);
     await expect(deliver(saleId)).rejects.toThrow('Esta venta ya se entregó.');
+  });
+
+  it('costs what covered its first part, though those goods came to the shop floor with the second', async () => {
+    shop = await createRestockedShop({ config: { saleNegativePolicy: 'allow_provisional' } });
+    await openTestTill(shop);
+    await stockProduct(shop, 'agua', 0, { standardCost: 2 });
+    const { saleId } = await sell(shop, [units('agua', 9)], {}, { entregaDiferida: true });
+    expect(await deliver(saleId, [{ lineIndex: 0, quantity: 3 }])).toMatchObject({ costOfGoodsSold: 6 });
+    await enterStock(shop, 'agua', 20, { locationId: 'almacen' });
+    expect(await deliver(saleId)).toMatchObject({ costOfGoodsSold: 45, items: [{ lineCost: 45 }] });
   });
 
   it.each([1.234, 1.236])('of %s kg owes nothing once all of it was handed over', async (quantity) => {

@@ -50,6 +50,7 @@ export interface GoodsToHandOver {
 
 export interface SaleStockOutPlan {
   stockPlan: (StockPlanLine & { productId: string; sourceLineId: string })[];
+  /** Of the whole sale, with what leaves. */
   costOfGoodsSold: number;
   /** The sale's lines with the cost of what leaves. */
   items: SaleLine[];
@@ -67,11 +68,11 @@ export async function planSaleStockOut(
   const held = await heldByOthers(core, sale, tenantConfig);
   const restocked = await ensureUnmarkedRestock(core, command, { ...goods, sites, held });
   // The goods that came may have covered what this very sale took earlier without stock.
-  const current = restocked.length > 0 ? await store.getSaleById(sale.saleId) : sale;
-  const lines = current?.items ?? sale.items;
+  const known = restocked.length > 0 ? await store.getSaleById(sale.saleId) : null;
+  const { items: lines, costOfGoodsSold = 0 } = known ?? sale;
 
   const goodsAt = goodsReader(core, tenantConfig);
-  const plan: SaleStockOutPlan = { stockPlan: [], costOfGoodsSold: 0, items: [...lines] };
+  const plan: SaleStockOutPlan = { stockPlan: [], costOfGoodsSold, items: [...lines] };
   for (const [index, line] of lines.entries()) {
     const quantity = roundQuantity(quantities.get(index) ?? 0);
     if (quantity <= 0) continue;
