@@ -81,6 +81,8 @@ export interface SaleLine extends PricedSaleLine {
   provisionalUnitCost?: number;
   provisionalBasis?: ProvisionalCostBasis;
   provisionalReconciledQuantity?: number;
+  /** The place that they left and that awaits goods for them; absent: the sale's own. */
+  provisionalLocationId?: string;
   /** The shop costs by its standard: what covers these goods changes nothing. */
   provisionalCostStays?: true;
   /** The part of `lineCost` by which the goods that covered the line cost more than estimated, or less. */

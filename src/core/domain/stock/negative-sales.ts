@@ -1,4 +1,4 @@
-import type { SaleLine } from '../../types/sales';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { StockMovementReadModel } from '../../types/stock';
 import { roundMoney, roundQuantity } from '../rounding';
 import { oldestFirst } from '../text';
@@ -9,6 +9,16 @@ type SoldLine = Pick<SaleLine, 'provisionalQuantity' | 'provisionalReconciledQua
 /** Base units of a line that were sold without stock and that no later entry has covered yet. */
 export const uncoveredQuantity = (line: SoldLine) =>
   roundQuantity((line.provisionalQuantity ?? 0) - (line.provisionalReconciledQuantity ?? 0));
+
+type PlacedSale = Pick<SaleReadModel, 'locationId'>;
+
+/** The place that the line's goods left without being there. */
+export const placeSoldOut = (sale: PlacedSale, line: Pick<SaleLine, 'provisionalLocationId'>) =>
+  line.provisionalLocationId ?? sale.locationId;
+
+/** Base units of a line that goods arriving at this place can cover. */
+export const awaitedThere = (sale: PlacedSale, line: SaleLine, productId: string, locationId: string) =>
+  line.productId === productId && placeSoldOut(sale, line) === locationId ? Math.max(0, uncoveredQuantity(line)) : 0;
 
 /** Covering never goes beyond what was sold without stock, though two terminals cover the same line while offline. */
 export const coverLine = <Line extends SoldLine>(line: Line, quantity: number): Line => ({

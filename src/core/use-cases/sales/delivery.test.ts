@@ -13,8 +13,10 @@ import {
   units,
 } from '../../testing/selling';
 import { createTestShop, type TestShop } from '../../testing/shop';
+import { brokenPromises } from '../../testing/stock-promise';
 import type { DeliverSaleCommand } from '../../types/sale-commands';
 import { getReceipt } from '../documents/receipt-detail';
+import { recordStockEntry } from '../stock/stock-entries';
 import { receiveTransfer } from '../stock/transfer-arrivals';
 import { addPaymentToSale } from './add-payment';
 import { deliverSale } from './delivery';
@@ -111,6 +113,18 @@ describe('goods of another shop of the business', () => {
     expect([await onHand('cola'), await onHand('cola', 'almacen')]).toEqual([0, 4]);
     const transfer = await shop.readModelStore.getTransferById(sale.transferIds?.[0] ?? '');
     expect(transfer).toMatchObject({ reason: `Venta ${sale.orderNumber}`, internalNumber: 'T-01-000001' });
+  });
+
+  it('sold before they are there are missed there, and covered by what comes there', async () => {
+    await shop.configure({ saleNegativePolicy: 'allow_provisional' });
+    await enterStock(shop, 'cola', 3, { locationId: 'almacen' });
+    await sell(shop, [units('cola', 5, { shipFromSiteId: 'norte', originSiteId: 'norte' })]);
+    expect([await onHand('cola'), await onHand('cola', 'almacen')]).toEqual([30, -2]);
+    const restock = { productId: 'cola', quantity: 6, unitCost: 5 };
+    await recordStockEntry(shop, { ...shop.as('admin'), ...restock, locationId: 'almacen' });
+    expect([await onHand('cola'), await onHand('cola', 'almacen')]).toEqual([30, 4]);
+    expect(await brokenPromises(shop)).toEqual([]);
+    expect(await shop.readModelStore.listSalesAwaitingStock('shop', 'cola', 'almacen')).toEqual([]);
   });
 
   it('sent in two steps are delivered once they have arrived', async () => {
