@@ -1,5 +1,6 @@
 import { expectsGoods } from '../domain/purchasing/purchase-orders';
-import { almacenDeLinea, almacenesDeCompra, arrivalOf, hasArrived, measureOf } from '../domain/purchasing/purchases';
+import { hasArrived } from '../domain/purchasing/purchase-steps';
+import { almacenDeLinea, almacenesDeCompra, arrivalOf, measureOf } from '../domain/purchasing/purchases';
 import { uncoveredQuantity } from '../domain/stock/negative-sales';
 import { byNewest, samePosition } from '../domain/stock/stock-layers';
 import { compareText, newestFirst } from '../domain/text';

@@ -7,11 +7,13 @@ import {
 } from '../../domain/catalogue/product-model';
 import { unitPhrase } from '../../domain/catalogue/unit-catalog';
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
 import type { ProductAttributeAssignment, ProductAttributeInput } from '../../types/attributes';
 import type { CoreContext, TerminalContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type {
   CatalogueUpdate,
   CreateProduct,
@@ -46,8 +48,7 @@ export function createProduct(core: CoreContext, command: CreateProduct): Promis
       nowISO: core.clock.nowISO(),
     });
     await assertCodesAreFree(core, product);
-    const { baseUnitCode } = product;
-    await saveProduct(core, command, 'ProductCreated', product, { ...editableFields(product), baseUnitCode });
+    await saveProduct(core, command, 'ProductCreated', product, enteredFields(product));
     return product;
   });
 }
@@ -105,7 +106,7 @@ export const findProductBySku = (core: CoreContext, tenantId: string, sku: strin
 function switchProduct(
   core: CoreContext,
   command: SwitchProduct,
-  type: string,
+  type: 'ProductActivated' | 'ProductDeactivated',
   change: (product: ProductReadModel, nowISO: string) => ProductReadModel,
 ): Promise<ProductReadModel> {
   return runCommand(core, null, command, async () => {
@@ -119,12 +120,12 @@ function switchProduct(
 const ownProduct = async (core: CoreContext, { productId, actor }: SwitchProduct) =>
   ownRecord(await core.readModelStore.getProductById(productId), actor, 'No se encontró el producto.');
 
-const saveProduct = (
+const saveProduct = <Type extends EventType<'product'>>(
   core: CoreContext,
   command: CreateProduct | SwitchProduct,
-  type: string,
+  type: Type,
   product: ProductReadModel,
-  payload: Partial<ProductReadModel>,
+  payload: EventContents['product'][Type],
 ) =>
   record(
     core,
@@ -133,8 +134,8 @@ const saveProduct = (
   );
 
 /** What other terminals need to follow a change: all but the base unit, which never changes, and the states. */
-function editableFields(product: ProductReadModel): Partial<ProductReadModel> {
-  const { tenantId, baseUnitCode, active, createdAt, updatedAt, ...fields } = product;
+function editableFields(product: ProductReadModel) {
+  const { baseUnitCode, ...fields } = enteredFields(product);
   return fields;
 }
 

@@ -18,7 +18,7 @@ import { location } from './location';
 import { notification } from './notification';
 import { priceList } from './price-list';
 import { product } from './product';
-import { MalformedEvent, type Projection } from './projection';
+import { MalformedEvent, type Projection, type Projector } from './projection';
 import { promotion } from './promotion';
 import { purchase } from './purchase';
 import { purchaseOrder } from './purchase-order';
@@ -34,8 +34,8 @@ import { supplierReturn } from './supplier-return';
 import { saveConfigOf } from './tenant';
 import { transfer } from './transfer';
 
-/** By the event's `aggregateType`. What isn't listed lives in the event log alone, as the workers' hours do. */
-const PROJECTIONS = new Map<string, Projection>(
+/** By the event's `aggregateType`. The workers' hours live in the event log alone. */
+const PROJECTIONS = new Map<string, Readonly<Record<string, Projector<never>>>>(
   Object.entries({
     adjustment,
     attribute,
@@ -65,7 +65,7 @@ const PROJECTIONS = new Map<string, Projection>(
     supplier_invoice: supplierInvoice,
     supplier_return: supplierReturn,
     transfer,
-  } satisfies { [Name in Area]?: Projection }),
+  } satisfies { [Name in Exclude<Area, 'tenant' | 'work_session'>]: Projection<Name> }),
 );
 
 /** "skipped": nothing to change, or a kind of event that this version doesn't know. */
@@ -89,7 +89,7 @@ export async function projectEvent(
     const applied = await wholly(async () =>
       type === 'TenantConfigUpdated'
         ? saveConfigOf(event, checkedStore(tenantConfigStore))
-        : project?.(checkedStore(readModelStore), event),
+        : project?.(checkedStore(readModelStore), event as DomainEvent<never>),
     );
     return applied ? 'applied' : 'skipped';
   } catch (error) {

@@ -1,4 +1,5 @@
 import { esEncargado, roleReaches } from '../../../core/domain/roles';
+import type { EventContents, EventType } from '../../../core/types/event-contents';
 import type { CashTakeover, SignInResult } from '../../../core/types/workers';
 import { newEvent, record } from '../../../core/use-cases/frame';
 import { verifySecret } from '../../../core/use-cases/settings/pin';
@@ -149,7 +150,7 @@ async function endShift(service: CoreService) {
   leave(service);
   if (worker?.workSessionId) {
     const clockOutAt = service.requireContext().clock.nowISO();
-    await recordAttendance(service, worker, 'WorkerClockedOut', { clockOutAt });
+    await recordAttendance(service, worker, 'WorkerClockedOut', { workSessionId: worker.workSessionId, clockOutAt });
   }
 }
 
@@ -180,23 +181,24 @@ async function recordClockIn(service: CoreService) {
   }
   const session = { workSessionId: context.idGenerator.nextId(), clockInTenantId: service.tenantId };
   const { userId: cashierId, name } = worker;
-  const clockedIn = { cashierId, name, clockInAt: context.clock.nowISO() };
+  const { workSessionId } = session;
+  const clockedIn = { workSessionId, cashierId, name, clockInAt: context.clock.nowISO() };
   const isStored = await recordAttendance(service, { ...worker, ...session }, 'WorkerClockedIn', clockedIn);
   if (isStored) Object.assign(worker, session);
 }
 
 /** Attendance never keeps a worker from the till: a failure is swallowed. */
-async function recordAttendance(
+async function recordAttendance<Type extends EventType<'work_session'>>(
   service: CoreService,
-  { userId, role, workSessionId = '', clockInTenantId: tenantId = service.tenantId }: ActiveWorker,
-  type: 'WorkerClockedIn' | 'WorkerClockedOut',
-  told: Record<string, string>,
+  { userId, role, clockInTenantId: tenantId = service.tenantId }: ActiveWorker,
+  type: Type,
+  payload: EventContents['work_session'][Type],
 ) {
   const core = service.requireContext();
   const event = newEvent(
     core,
     { actor: { tenantId, userId, role }, terminalId: service.terminalId },
-    { aggregateId: workSessionId, aggregateType: 'work_session', type, payload: { workSessionId, ...told } },
+    { aggregateId: payload.workSessionId, aggregateType: 'work_session', type, payload },
   );
   try {
     await record(core, [event], async () => undefined);
