@@ -70,6 +70,8 @@ it('a locked screen lets nobody write, whatever the shop asks for', async () => 
   await core.signInWorker('leo', PIN);
   await core.lockWorker();
   await expect(createCustomer('B')).rejects.toThrow('No hay un turno iniciado.');
+  await expect(core.setRole('cashier')).rejects.toThrow('No hay un turno iniciado.');
+  await expect(core.setTerminalLocation('depot')).rejects.toThrow('No hay un turno iniciado.');
 });
 
 it('nobody makes themselves an administrator', async () => {
