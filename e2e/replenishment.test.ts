@@ -115,6 +115,20 @@ test('what is about to expire gets a price that the next scan charges', async ()
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await page.locator('.krow', { hasText: 'S/ 7.00' }).waitFor();
+
+  // It can be changed from here too: beside a second one the till would go on with the first.
+  await openTool(page, 'Abastecimiento', 'Reabastecimiento');
+  await page
+    .getByRole('row', { name: /Yogur/ })
+    .getByRole('button', { name: /vencen$/ })
+    .click();
+  await page.getByRole('dialog').getByText('En liquidación').waitFor();
+  await press('Cambiar el precio o el alcance');
+  await page.getByRole('dialog').getByText('−50 %').click();
+  await press('Cerrar esta y crear la nueva');
+  await page.getByText('Corre desde ahora hasta el vencimiento').waitFor();
+  const running = (await core.listPromotions(false)).filter(({ active }) => active);
+  expect(running.map(({ value }) => value)).toEqual([5]);
 });
 
 test('what a supplier never brought is scanned into his list, and found there by the next scan', async () => {
