@@ -4,7 +4,7 @@ import { aProduct } from '../../../../core/testing/records';
 import type { AdjustmentReadModel, AdjustmentReason, CountLine } from '../../../../core/types/adjustments';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { traceWarning } from './count-traces';
-import { countedProducts } from './counted-products';
+import { againstStock, countedProducts } from './counted-products';
 import { closeBlocker, lotsOf, takeProducts, takeWorkers } from './take-products';
 import { unidentifiedCodes } from './unidentified-codes';
 import { useLooseLines } from './useLooseLines';
@@ -109,6 +109,23 @@ describe('lines that the core doesn’t hold yet', () => {
       ['Sal', 8],
     ]);
   });
+});
+
+it.each([
+  [
+    'sold from since',
+    { counted: 30, onPaper: 30, difference: 0 },
+    { counted: 30, elsewhere: 0, difference: 0, system: 30 },
+  ],
+  [
+    'on two sheets',
+    { counted: 42, onPaper: 30, difference: -3 },
+    { counted: 42, elsewhere: 12, difference: -3, system: 45 },
+  ],
+  ['counted on since', { counted: 41, onPaper: 29, difference: -4 }, { counted: 42, elsewhere: 12 }],
+  ['not asked about yet', undefined, { counted: 30, elsewhere: 0 }],
+])('30 bags, %s, stand beside the stock', (_what, told, shown) => {
+  expect(againstStock({ counted: 30 }, told && { productId: 'Arroz', ...told })).toEqual(shown);
 });
 
 describe('a loose adjustment', () => {

@@ -13,7 +13,7 @@ import { usePos } from '../../../stores/pos-store';
 import { plural } from './adjustment-texts';
 import { closeBlocker, type TakeLine, type TakeProduct, takeProducts, takeWorkers } from './take-products';
 import { unidentifiedCodes } from './unidentified-codes';
-import { useUnsavedLines } from './useUnsavedLines';
+import { asCounted, useUnsavedLines } from './useUnsavedLines';
 
 export type TakeStage = 'pending' | 'applied' | 'all';
 
@@ -56,9 +56,11 @@ export function useTake(takeId: string) {
 
   const lines = useUnsavedLines<TakeLine>(async (changes) => {
     for (const { productId, line, sheet } of changes) {
-      const { countedBy: _, countedAt: __, appliedAt: ___, ...counted } = line;
       const { adjustmentId, locationId } = sheet;
-      await pos.captureCount({ takeId, locationId, adjustmentId, items: [{ productId, countLines: [counted] }] });
+      await pos.captureCount({
+        ...{ takeId, locationId, adjustmentId },
+        items: [{ productId, countLines: [asCounted(line)] }],
+      });
     }
     const saved = await pos.listTakeSheets(takeId);
     return () => {
