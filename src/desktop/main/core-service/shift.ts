@@ -40,6 +40,7 @@ export async function signInWorker(service: CoreService, cashierId: string, pin:
   const connection = connectionOf(service);
   const entry = service.cashierCache.find(cashierId);
   if (entry?.active && (await accepts(entry, pin))) {
+    if (connection && service.pantallaBloqueada) service.openedOnTrust = true;
     const result = await enter(service, entry);
     if (connection) void confirmarTurnoEnServidor(service, connection, cashierId, pin);
     return result;
@@ -57,6 +58,7 @@ async function signInWorkerOnline(service: CoreService, connection: BackendConne
   if (!answer.ok) throw new Error(`No se pudo iniciar turno (HTTP ${answer.status}).`);
   const cashier = await cashierInAnswer(answer);
   if (!cashier) return signInWorkerOffline(service, cashierId, pin);
+  service.openedOnTrust = false;
   const result = await enter(service, cashier);
   void refreshCashierCache(service);
   return result;
@@ -108,14 +110,21 @@ async function confirmarTurnoEnServidor(
 ) {
   const answer = await loginEnServidor(connection, cashierId, pin, CONFIRMATION_MS).catch(() => null);
   const worker = service.activeWorker;
-  if (!answer || worker?.userId !== cashierId) return;
-  if (answer.status === 401 || answer.status === 403) {
+  const isRefused = answer?.status === 401 || answer?.status === 403;
+  // Whoever was refused may have left by then, and the screen that they opened stands open.
+  const isTheirs = worker ? worker.userId === cashierId : isRefused && service.openedOnTrust;
+  if (!answer || !isTheirs) return;
+  if (isRefused) {
+    const name = service.operatorName(cashierId);
     service.sessionNotice =
       answer.status === 401
-        ? `El PIN de ${worker.name} cambió: vuelve a entrar con el nuevo.`
-        : `${worker.name} fue desactivado: no puede iniciar turno.`;
+        ? `El PIN de ${name} cambió: vuelve a entrar con el nuevo.`
+        : `${name} fue desactivado: no puede iniciar turno.`;
+    service.pantallaBloqueada = service.openedOnTrust;
+    service.openedOnTrust = false;
     await endShift(service);
   } else if (answer.ok) {
+    service.openedOnTrust = false;
     const cashier = await cashierInAnswer(answer);
     if (cashier && service.activeWorker?.userId === cashierId) {
       takeWorker(service, { ...cashier, cashierId }, service.activeWorker);

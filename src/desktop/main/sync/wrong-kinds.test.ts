@@ -162,3 +162,13 @@ it('an advance without a date stops no other sale', async () => {
   const event = { ...paid, eventId: 'dateless', aggregateId: 'dateless', payload: { sale: layaway } };
   expect(await culpritsIn([event])).toEqual([]);
 });
+
+it('settings of an older till that no calendar can follow close no list', async () => {
+  const config = await sqlite().tenantConfigStore.getByTenantId(TENANT);
+  const days = 999_999_999;
+  const demandPlanning = { windowDays: days, leadTimeDays: days, safetyDays: days, coverDays: days };
+  const payload = { ...config, timeZone: 'Lima', creditTermDays: days, demandPlanning };
+  const changed = { type: 'TenantConfigUpdated', aggregateType: 'tenant', aggregateId: TENANT, deviceTs: '2099-01-01' };
+  const event = { ...(events.get('SalePaymentAdded') ?? expect.unreachable()), ...changed, eventId: 'odd', payload };
+  expect(await culpritsIn([event])).toEqual([]);
+});

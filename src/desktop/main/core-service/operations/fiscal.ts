@@ -26,5 +26,5 @@ export const fiscal = (service: CoreService): Asynchronous<FiscalOperations> => 
   tablasDeDetraccion: async () => service.sync.fiscal.tablasDeDetraccion(),
   listarDetracciones: heavyTenantQuery(service, 'listarDetracciones'),
   registrarDepositoDetraccion: command(service, registrarDepositoDetraccion),
-  ...yapeClient(() => service.sync.connection),
+  ...yapeClient(service),
 });
