@@ -89,6 +89,9 @@ export function utcToZonedDay(instant: string, timeZone: string = DEFAULT_TIME_Z
   }
 }
 
+/** The shop's day of what happened; records that know only their day are written as one. */
+export const shopDayOf = (at: string, timeZone?: string) => (at.length > 10 ? utcToZonedDay(at, timeZone) : at);
+
 /** Weekday (0 = Sunday) and minutes after midnight; in the machine's own zone when the given one is unknown. */
 export function localDayAndTime(instant: string, timeZone: string = DEFAULT_TIME_ZONE) {
   const instantMs = Date.parse(instant);

@@ -25,15 +25,16 @@ const soldFigures = (line: SaleLine): Figures => ({
   unitsSold: line.quantity,
   revenue: line.lineSubtotal,
   revenueGross: line.lineTotal,
-  cost: line.lineCost ?? 0,
-  costGross: line.lineCostGross,
+  cost: (line.lineCost ?? 0) + (line.costDifference?.net ?? 0),
+  costGross: line.lineCostGross === undefined ? undefined : line.lineCostGross + (line.costDifference?.gross ?? 0),
 });
 
 /** Damaged goods stay a cost of the business. */
 function returnedFigures(line: SaleReturnLine, sold: SaleLine | undefined): Figures {
-  const { quantity, baseQuantity, lineSubtotal, lineTotal, restockUnitCost, restocked } = line;
+  const { quantity, baseQuantity, lineSubtotal, lineTotal, restockUnitCost, restockUnitCostGross, restocked } = line;
   const handedOver = sold?.deliveredQuantity ?? sold?.baseQuantity ?? 0;
-  const paid = sold?.lineCostGross !== undefined && handedOver > 0 ? sold.lineCostGross / handedOver : undefined;
+  const paidMean = sold?.lineCostGross !== undefined && handedOver > 0 ? sold.lineCostGross / handedOver : undefined;
+  const paid = restockUnitCostGross ?? paidMean;
   return {
     unitsSold: -quantity,
     revenue: -lineSubtotal,

@@ -196,7 +196,9 @@ function inCombo(
   const comboPrice = bundleUnitPrice(price, quantity, discount);
   if (comboPrice >= price) return undefined;
   const promotionDiscount = roundLikePrice(basePrice, basePrice - comboPrice);
-  const promotion = { promotionId, promotionDiscount, promotionBasePrice: basePrice };
+  // A third of S/ 0.50 has no exact price: what was promised is the line's amount.
+  const promotionLineAmount = roundMoney(roundMoney(price * quantity) - discount);
+  const promotion = { promotionId, promotionDiscount, promotionBasePrice: basePrice, promotionLineAmount };
   return { basePrice, listUnitPrice: comboPrice, promotion };
 }
 

@@ -2,6 +2,7 @@ import { buildProductAttributeAssignments, resolveApplicableAttributes } from '.
 import {
   activateProductModel,
   buildProductModel,
+  codigosDelProducto,
   deactivateProductModel,
   updateProductModel,
 } from '../../domain/catalogue/product-model';
@@ -11,6 +12,7 @@ import { enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
+import type { CommandBase } from '../../types/actor';
 import type { ProductAttributeAssignment, ProductAttributeInput } from '../../types/attributes';
 import type { CoreContext, TerminalContext } from '../../types/context';
 import type { EventContents, EventType } from '../../types/event-contents';
@@ -117,12 +119,24 @@ function switchProduct(
   });
 }
 
+/** One word with some digits on end; what people type to search is another. */
+const isCode = (text: string) => /^\S*\d{4}\S*$/.test(text);
+
+/** Gives a product that has no barcode the one found on its goods, unless it is another product's. */
+export async function adoptBarcode(core: CoreContext, command: CommandBase, product: ProductReadModel, found: string) {
+  const gtin = found.trim();
+  if (codigosDelProducto(product).length > 0 || !isCode(gtin)) return;
+  const changed = { ...product, gtin, updatedAt: core.clock.nowISO() };
+  if (await refusalOfCodes(core, changed, product)) return;
+  await saveProduct(core, command, 'ProductUpdated', changed, editableFields(changed));
+}
+
 const ownProduct = async (core: CoreContext, { productId, actor }: SwitchProduct) =>
   ownRecord(await core.readModelStore.getProductById(productId), actor, 'No se encontró el producto.');
 
 const saveProduct = <Type extends EventType<'product'>>(
   core: CoreContext,
-  command: CreateProduct | SwitchProduct,
+  command: CommandBase,
   type: Type,
   product: ProductReadModel,
   payload: EventContents['product'][Type],

@@ -40,7 +40,7 @@ export function updateReceivedPurchaseItemCost(core: CoreContext, command: Updat
     }
     const line = purchaseLineAt(receipt, lineIndex);
     const traced =
-      'Una línea con lote, serie o vencimiento no se corrige editando el costo: emití una nota de crédito.';
+      'Una línea con lote, serie o vencimiento no se corrige editando el costo: emite una nota de crédito.';
     await assertUntraced(core, command, line, traced);
     const { purchaseId } = receipt;
     const sourceLineId = sourceLineIdOf(receipt, lineIndex);

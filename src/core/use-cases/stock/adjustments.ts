@@ -24,6 +24,7 @@ import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { coverWaitingSales } from '../sales/waiting-sales';
 import { assertNewProductsFree, assertNotInOpenCount, buildAdjustmentItems } from './adjustment-items';
+import { measureCount } from './count-differences';
 import { apartarEnDanados } from './stock-entries';
 import { recordStockMovement, stockMovementEvent } from './stock-movements';
 
@@ -78,7 +79,7 @@ async function saveAdjustment(
   return adjustment;
 }
 
-/** Moves the stock of a document that has just been decided; a count is set against the balance of this moment. */
+/** Moves the stock of a document that has just been decided; a count by what it differs from the stock. */
 async function postAdjustmentStock(
   core: CoreContext,
   { actor, terminalId }: CommandBase,
@@ -91,10 +92,13 @@ async function postAdjustmentStock(
     const { productId, lotCode, expiresAt, serialNumbers } = item;
     const posted: AdjustmentItem = { ...item, postedBaseQty: item.deltaBaseQty ?? 0 };
     if (isCountReason(reason)) {
+      const lines = item.countLines ?? [];
       const balance = await core.readModelStore.getStockBalance(tenantId, productId, locationId);
-      const counted = countedBaseQty(item.countLines);
       posted.systemQtyAtApproval = roundQuantity(balance?.quantity ?? 0);
-      posted.postedBaseQty = reason === 'saldo_inicial' ? counted : roundQuantity(counted - posted.systemQtyAtApproval);
+      posted.postedBaseQty =
+        reason === 'saldo_inicial'
+          ? countedBaseQty(lines)
+          : (await measureCount(core, tenantId, { sourceId, productId, locationId, lines })).toBook;
     }
     items.push(posted);
     const quantity = posted.postedBaseQty ?? 0;

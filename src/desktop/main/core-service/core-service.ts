@@ -58,7 +58,7 @@ export interface CoreServiceOptions {
   /** The built file of the thread for heavy reads; absent: they run in this one. */
   readerThread?: URL;
   /** Shows a web page in the user's own browser. */
-  openExternal?: (address: string) => void;
+  openExternal?: (address: string) => Promise<boolean>;
 }
 
 /**

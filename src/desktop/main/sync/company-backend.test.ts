@@ -21,7 +21,7 @@ const TOKEN = `x.${claims}.y`;
 let folder: string;
 let backend: TestBackend;
 const running: CoreService[] = [];
-const openExternal = vi.fn();
+const openExternal = vi.fn(async () => true);
 
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
@@ -272,6 +272,11 @@ describe('lookups', () => {
     expect(openExternal).not.toHaveBeenCalled();
     expect(await open('https://panel.example/x')).toEqual({ ok: true, usuario: 'rosa' });
     expect(openExternal).toHaveBeenCalledWith('https://panel.example/x');
+    openExternal.mockResolvedValueOnce(false);
+    expect(await open('https://panel.example/x')).toMatchObject({
+      ok: false,
+      error: expect.stringMatching(/navegador/),
+    });
     backend.answers['/v1/fiscal/portal'] = () => ({ status: 403, body: { message: 'Sin permiso' } });
     expect(await abrirPortalFiscal()).toEqual({ ok: false, error: 'Sin permiso' });
   });

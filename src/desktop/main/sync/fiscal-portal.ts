@@ -25,7 +25,10 @@ export async function abrirPortalFiscal(service: CoreService): Promise<PortalOpe
     // Any other kind of address would start a program.
     if (!isWebAddress(url))
       return { ok: false, error: 'El backend respondió una dirección que no es de una página web.' };
-    service.options.openExternal?.(url);
+    // The address signs its reader in, so it isn't shown.
+    if (!(await service.options.openExternal?.(url))) {
+      return { ok: false, error: 'No se pudo abrir el navegador de este equipo.' };
+    }
     return { ok: true, ...(typeof usuario === 'string' && { usuario }) };
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : String(error) };

@@ -7,12 +7,15 @@ import {
 } from '../../../core/use-cases/purchasing/purchase-orders';
 import { finalizeDraftReceipt } from '../../../core/use-cases/purchasing/receipts';
 import { openPurchasingWindow } from './testing';
+import { useReceivedGoods } from './useReceivedGoods';
 import { type ReceptionForm, useReceptionForm } from './useReceptionForm';
+import { useReceptionHistory } from './useReceptionHistory';
 
 let refusal = '';
 const { shop, supplier, tabs, push, settle, openScreen, knownProduct } = await openPurchasingWindow(
   {},
   {
+    listTransfers: () => [],
     finalizeDraftReceipt(request) {
       if (refusal) throw new Error(refusal);
       return finalizeDraftReceipt(shop, { ...shop.as('supervisor'), ...(request as { purchaseId: string }) });
@@ -90,8 +93,14 @@ it('says that goods wait for a supervisor where receptions are approved first', 
   await form.confirm();
   expect(form.done).toBe('held');
   expect(await stockOf('arroz', 'tienda')).toBe(before);
+  const { purchaseId = '' } = form.draft ?? {};
+  const goods = await openScreen('recepcion-proveedor', { editPurchaseId: purchaseId }, () =>
+    useReceivedGoods(purchaseId),
+  );
+  expect(goods.isHeld).toBe(true);
   await shop.configure({ receiptApprovalMode: 'off' });
   await push({ dataVersion: 2 });
+  expect(goods.isHeld).toBe(false);
 });
 
 it('receives an order in its own units, line by line, where it was meant to arrive', async () => {
@@ -108,6 +117,9 @@ it('receives an order in its own units, line by line, where it was meant to arri
   expect((await stockOf('arroz', 'almacen')) - before).toBe(29);
   const [receipt] = await store.listPurchasesByOrder('shop', purchaseOrderId);
   expect(receipt?.totals.total).toBe(290);
+  // This till stands in the shop; who received looks for it among the receptions all the same.
+  const history = await openScreen('recepciones', undefined, useReceptionHistory);
+  expect(history.shown.map(({ sourceId }) => sourceId)).toContain(receipt?.purchaseId);
 });
 
 it('takes a picked order to the place it was meant for, as its own opener does', async () => {

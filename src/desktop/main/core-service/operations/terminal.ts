@@ -41,5 +41,5 @@ export const terminal = (service: CoreService): Asynchronous<TerminalOperations>
     const location = await service.requireContext().readModelStore.getLocationById(service.locationId);
     return location ? siteOf(location) : service.locationId;
   },
-  currentTerminalLabel: async () => service.terminalLabel(service.terminalId),
+  currentTerminalLabel: async (terminalId = service.terminalId) => service.terminalLabel(terminalId),
 });
