@@ -169,6 +169,7 @@ const saleFields = fc.record({
         promotionId: maybe('oferta'),
         provisionalQuantity: optional(fc.integer({ min: 0, max: 2 })),
         provisionalReconciledQuantity: optional(fc.integer({ min: 0, max: 2 })),
+        provisionalLocationId: maybe('tienda', 'almacen'),
       })
       .map(({ productId, ...line }) => aSaleLine(productId, line)),
     { minLength: 1, maxLength: 2 },

@@ -18,6 +18,7 @@ import type {
   SubmitAdjustment,
 } from '../../types/adjustments';
 import type { CoreContext } from '../../types/context';
+import type { EventContents } from '../../types/event-contents';
 import type { DomainEvent } from '../../types/events';
 import type { StockMovementResult } from '../../types/stock';
 import { emitDocumentNumber } from '../document-numbers';
@@ -235,7 +236,7 @@ function tellNewLines(
   items: AdjustmentItem[],
 ) {
   const lineIds = held.flatMap(({ countLines = [] }) => countLines.map(({ lineId }) => lineId));
-  const eventOf = <Type extends keyof CountEvents>(type: Type, payload: CountEvents[Type]) =>
+  const eventOf = <Type extends keyof CountEvents>(type: Type, payload: EventContents['adjustment'][Type]) =>
     newEvent(core, command, { aggregateId: adjustmentId, aggregateType: 'adjustment', type, payload });
   const events = [
     eventOf('AdjustmentCountLineRemoved', { adjustmentId, lineIds }),

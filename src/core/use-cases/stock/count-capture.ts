@@ -20,6 +20,7 @@ import type {
   UnidentifiedOutcome,
 } from '../../types/adjustments';
 import type { CoreContext } from '../../types/context';
+import type { EventContents } from '../../types/event-contents';
 import type { InventoryTakeReadModel } from '../../types/inventory-takes';
 import { adoptBarcode } from '../catalogue/products';
 import { emitDocumentNumber } from '../document-numbers';
@@ -35,7 +36,7 @@ async function changeCount<Type extends keyof CountEvents>(
   command: CommandBase,
   document: AdjustmentReadModel,
   type: Type,
-  payload: CountEvents[Type],
+  payload: EventContents['adjustment'][Type],
 ) {
   const changed = afterCountEvent(document, type, payload);
   const { adjustmentId } = document;
