@@ -121,6 +121,8 @@ export type CountedItemInput = AdjustmentItemInput<CountLineInput & Partial<Coun
 export interface CountDifference {
   productId: string;
   counted: number;
+  /** What of it stands on the paper that was asked about. */
+  onPaper: number;
   /** What it changed in the stock, or will if it is registered as it stands; signed. */
   difference: number;
 }

@@ -10,6 +10,7 @@ import { category } from './category';
 import { checkedStore } from './checked-store';
 import { consignment } from './consignment';
 import { customer } from './customer';
+import { withoutStrayNulls } from './event-content';
 import { interSiteSettlement } from './inter-site-settlement';
 import { inventory } from './inventory';
 import { inventoryTake } from './inventory-take';
@@ -86,10 +87,11 @@ export async function projectEvent(
   const projection = PROJECTIONS.get(aggregateType);
   const project = projection && Object.hasOwn(projection, type) ? projection[type] : undefined;
   try {
+    const told = withoutStrayNulls(event);
     const applied = await wholly(async () =>
       type === 'TenantConfigUpdated'
-        ? saveConfigOf(event, checkedStore(tenantConfigStore))
-        : project?.(checkedStore(readModelStore), event as DomainEvent<never>),
+        ? saveConfigOf(told, checkedStore(tenantConfigStore))
+        : project?.(checkedStore(readModelStore), told as DomainEvent<never>),
     );
     return applied ? 'applied' : 'skipped';
   } catch (error) {

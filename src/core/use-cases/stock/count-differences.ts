@@ -67,10 +67,10 @@ export async function listCountDifferences(
     return roundQuantity(booked + toBook);
   };
   const differences: CountDifference[] = [];
-  for (const { productId, postedBaseQty } of document.items) {
+  for (const { productId, postedBaseQty, countLines } of document.items) {
     const lines = counted(productId, locationId).map(({ line }) => line);
     const difference = postedBaseQty ?? (await differenceOf(productId, lines));
-    differences.push({ productId, counted: countedBaseQty(lines), difference });
+    differences.push({ productId, counted: countedBaseQty(lines), onPaper: countedBaseQty(countLines), difference });
   }
   return differences;
 }

@@ -177,7 +177,8 @@ it('leaves in the stock what lies there, and every paper says beforehand and for
         const left = there.shelf + there.storeRoom + there.box;
         expect(stock).toEqual([left, left]);
         expect(told?.difference).toBe(surplus === 0 ? 0 : -surplus);
-        for (const paper of papers) expect(paper).toEqual(told);
+        for (const { onPaper: _, ...said } of papers)
+          expect(said).toEqual({ productId: 'arroz', counted: told?.counted, difference: told?.difference });
       },
     ),
     { numRuns: 40 },

@@ -101,7 +101,7 @@ it('works alone without a connection', async () => {
   expect(service.getSnapshot()).toMatchObject({ syncMode: 'offline', terminalId: 'terminal-01' });
   expect(await consultarRucFiscal('20123456789')).toBeNull();
   expect(await logoDelNegocio()).toBeNull();
-  expect(await fiscalInvoicingEnabled()).toBeNull();
+  expect(await fiscalInvoicingEnabled()).toBe(false);
   expect(await abrirPortalFiscal()).toMatchObject({ ok: false });
   await expect(yapeAvisos('site', '2026')).rejects.toThrow('Sin conexión con Mostral: confirma el yapeo a mano.');
   expect(backend.requests).toEqual([]);

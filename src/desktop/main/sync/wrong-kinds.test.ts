@@ -87,12 +87,12 @@ async function failureOf(name: OperationName) {
 }
 
 const WRONG = {
-  text: [7, ['texto'], { $gt: '' }],
-  moment: [7, 'ayer', { $gt: '' }],
-  number: ['7', [7], { $gt: '' }],
-  boolean: ['true', { $gt: '' }],
-  list: ['texto', { length: 1 }, [null]],
-  record: ['texto', 7, []],
+  text: [7, ['texto'], { $gt: '' }, null],
+  moment: [7, 'ayer', { $gt: '' }, null],
+  number: ['7', [7], { $gt: '' }, null],
+  boolean: ['true', { $gt: '' }, null],
+  list: ['texto', { length: 1 }, [null], null],
+  record: ['texto', 7, [], null],
 };
 
 function kindOf(value: unknown) {

@@ -6,6 +6,7 @@ import {
   updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
 import { finalizeDraftReceipt } from '../../../core/use-cases/purchasing/receipts';
+import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
 import { openPurchasingWindow } from './testing';
 import { useReceivedGoods } from './useReceivedGoods';
 import { type ReceptionForm, useReceptionForm } from './useReceptionForm';
@@ -177,4 +178,50 @@ it('asks a serial for every unit, also of goods ordered by the box', async () =>
   await form.confirm();
   expect(form.error).toBe('');
   expect(await stockOf('telefono', 'tienda')).toBe(12);
+});
+
+describe('goods that somebody else received meanwhile', () => {
+  const dialog = usePromptState();
+  const before: Record<string, (purchaseOrderId: string) => Promise<ReceptionForm>> = {
+    'with a second form open': (purchaseOrderId) => openForm({ purchaseOrderId }),
+    async 'with a draft begun before'(purchaseOrderId) {
+      const form = await openForm({ purchaseOrderId });
+      await form.saveDraft();
+      return form;
+    },
+  };
+
+  it.each(Object.entries(before))('come in again only if they are another delivery: %s', async (_, begin) => {
+    const purchaseOrderId = await approvedOrder();
+    const begun = await begin(purchaseOrderId);
+    const draftPurchaseId = begun.draft?.purchaseId;
+    const stock = await stockOf('arroz', 'almacen');
+    const first = await openForm({ purchaseOrderId });
+    await first.confirm();
+    expect([dialog.open, await stockOf('arroz', 'almacen')]).toEqual([false, stock + 29]);
+
+    const second = draftPurchaseId ? await openForm({ draftPurchaseId }) : begun;
+    const confirming = second.confirm();
+    await settle();
+    expect(dialog.items).toEqual([{ texto: 'arroz: aquí 29 NIU · falta 0' }]);
+    promptCancel();
+    await confirming;
+    expect([second.done, await stockOf('arroz', 'almacen')]).toEqual([undefined, stock + 29]);
+
+    void second.confirm();
+    await settle();
+    promptConfirm();
+    await settle();
+    expect([second.done, await stockOf('arroz', 'almacen')]).toEqual(['received', stock + 58]);
+  });
+
+  it('leave no question where these lines are only the rest', async () => {
+    const purchaseOrderId = await approvedOrder();
+    const [boxes, loose] = [await openForm({ purchaseOrderId }), await openForm({ purchaseOrderId })];
+    boxes.lines.pop();
+    await boxes.confirm();
+    loose.lines.shift();
+    await loose.confirm();
+    expect([boxes.done, loose.done, dialog.open]).toEqual(['received', 'received', false]);
+  });
 });

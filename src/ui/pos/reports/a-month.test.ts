@@ -179,7 +179,7 @@ function opened(sheets: readonly WorkbookSheet[]) {
 }
 
 describe('the workbook', () => {
-  const asked = { periodo: 'diciembre de 2025', generado: '10/01/2026, 10:00' };
+  const asked = { periodo: 'diciembre de 2025', generado: '10/01/2026, 10:00', igvCredit: true };
 
   it('of profits holds the figures of the screen, as numbers', async () => {
     const { rows, summary } = profit;
@@ -219,8 +219,9 @@ describe('the workbook', () => {
     expect(book.widths('Por producto')?.slice(0, 3)).toEqual([32, 12, 12]);
 
     const alone = { ...report, porLocal: [], categorias: [], productos: [], summary: null, busqueda: '' };
-    const empty = opened(hojasDeRentabilidad(alone));
+    const empty = opened(hojasDeRentabilidad({ ...alone, igvCredit: false }));
     expect(empty.names).toEqual(['Resumen', 'Por producto']);
+    expect(JSON.stringify(empty.rows('Resumen'))).not.toContain('sin IGV');
     expect(empty.rows('Por producto')).toHaveLength(1);
   });
 
