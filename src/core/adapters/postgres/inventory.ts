@@ -50,6 +50,7 @@ export function inventoryRecords(sql: Statements): InventoryRecords & QuickReads
 
   return {
     appendStockMovements: movements.append,
+    replaceStockMovement: (movement) => movements.save(movement),
     getStockMovementById: movements.get,
     listStockMovements: movements.list('created_at DESC'),
     hasStockMovements: async (tenantId) =>
@@ -150,7 +151,7 @@ export function inventoryRecords(sql: Statements): InventoryRecords & QuickReads
         limit,
       ),
 
-    saveCostVariance: (variance) => variances.append([variance]),
+    saveCostVariance: (variance) => variances.save(variance),
     listCostVariances: variances.list('created_at DESC'),
 
     saveAdjustment: adjustments.save,
