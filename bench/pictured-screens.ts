@@ -58,6 +58,12 @@ async function sellSomething(page: Page) {
   }
 }
 
+async function chargeSomething(page: Page) {
+  await sellSomething(page);
+  await page.keyboard.press('F2');
+  await page.getByRole('dialog', { name: 'Cobrar venta' }).waitFor();
+}
+
 async function chooseSpreadsheet(page: Page) {
   const book = utils.book_new();
   const rows = [
@@ -274,7 +280,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
   const partlyHere = orders.find(({ received, status }) => received === 'partial' && status !== 'cancelled');
 
   const documents: Documents = {
-    venta: [{}, { name: 'venta-carrito', act: sellSomething }],
+    venta: [{}, { name: 'venta-carrito', act: sellSomething }, { name: 'venta-cobro', act: chargeSomething }],
     catalogo: [{}, { name: 'catalogo-alta', act: findInMasterCatalogue }],
     producto: [
       { name: 'producto-nuevo' },

@@ -115,7 +115,7 @@ test('a supplier is paid with an advance, a credit note and cash, and nothing is
   await page.keyboard.press('Enter');
   await page.getByText('A la factura F001-23 le quedan S/ 500.00.').waitFor();
   await press('Pagar lo que queda (S/ 500.00)');
-  await page.getByRole('dialog').getByText('Registrar pago', { exact: true }).click();
+  await page.keyboard.press('Enter');
   await page.getByText('Distribuidora del Sur · factura F001-23 · S/ 500.00 en Efectivo').waitFor();
   await page.getByRole('dialog').last().getByText('Registrar pago', { exact: true }).last().click();
   await expectOwed(0, 800);

@@ -2,6 +2,7 @@ import './styles/mostral/index.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import { watchScans } from './composables/scan-end';
+import { avisar } from './composables/usePrompt';
 import App from './shell/App.vue';
 import { keepTabKeyInDialogs } from './shell/dialog-tab-key';
 import { installErrorOverlay, showAppError } from './shell/error-overlay';
@@ -17,6 +18,13 @@ function logUncaughtErrors() {
     console.error('WINDOW ERROR:', message, filename, lineno, colno, error),
   );
   window.addEventListener('unhandledrejection', ({ reason }) => console.error('UNHANDLED REJECTION:', reason));
+}
+
+function tellLinksThatFail() {
+  window.addEventListener('link-not-opened', (event) => {
+    const address = event instanceof CustomEvent ? String(event.detail) : '';
+    void avisar({ title: 'No se pudo abrir el enlace', message: `Ábrelo en tu navegador: ${address}` });
+  });
 }
 
 applyStoredTheme();
@@ -36,6 +44,7 @@ try {
   readShortYears();
   keepTabKeyInDialogs();
   watchScans();
+  tellLinksThatFail();
   app.mount('#app');
 } catch (error) {
   console.error('MOUNT ERROR:', error);
