@@ -258,7 +258,7 @@ async function pricedItems(
   for (const line of command.lines ?? []) {
     const product = await receivedProduct(core, command, line);
     const item = receivedItem(product, line);
-    const agreed = order && orderedLineFor(order, item);
+    const agreed = order && orderedLineFor(order, { ...item, ...item.orderedAs });
     const orderPrice = agreed ? grossUnitCostOf(agreed) : undefined;
     const cost =
       item.unitCost > 0

@@ -19,6 +19,7 @@ import type {
 } from '../../types/stock';
 import { withCovers } from '../sales/covered-sales';
 import { squareLayers } from './square-layers';
+import { keepEarlier } from './twin-movements';
 
 /*
  * Terminals sell the same stock while they cannot see each other. So a movement that arrives is counted on top of what
@@ -34,7 +35,11 @@ const later = (a: string | undefined, b: string) => (a && a > b ? a : b);
 /** Counts a movement made on another terminal. False when it had been counted before. */
 export async function applyStockMovement(store: ReadModelStore, event: StockMoved): Promise<boolean> {
   const { movement } = event;
-  if (await store.getStockMovementById(movement.movementId)) return false;
+  const known = await store.getStockMovementById(movement.movementId);
+  if (known) {
+    await keepEarlier(store, known, event);
+    return false;
+  }
   await store.appendStockMovements([movement]);
   if (event.variance) await store.saveCostVariance(event.variance);
   if (event.costDifference) await store.saveCostVariance(event.costDifference);

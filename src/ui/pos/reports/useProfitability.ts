@@ -5,6 +5,7 @@ import { comparacionDePeriodo, etiquetaDePeriodo, type Periodo } from '../../com
 import { useAction } from '../../composables/useAction';
 import { useReload } from '../../composables/useReload';
 import { useRowSearch } from '../../composables/useRowSearch';
+import { useToday } from '../../composables/useToday';
 import { usePos } from '../../stores/pos-store';
 import { categoryMargins } from './category-margins';
 import { PROFIT_AREAS } from './profit-areas';
@@ -23,8 +24,8 @@ export function useProfitability() {
   const periodo = ref<Periodo>({ modo: 'mes' });
   const siteId = ref('');
   const spans = shallowRef(spansOf(periodo.value));
-  watch(periodo, (chosen) => {
-    spans.value = spansOf(chosen);
+  watch([periodo, useToday()], () => {
+    spans.value = spansOf(periodo.value);
   });
 
   const sites = shallowRef<SiteReadModel[]>([]);
