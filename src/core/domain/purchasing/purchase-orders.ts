@@ -152,6 +152,10 @@ export function computeOrderPending(
   };
 }
 
+/** Whether any of an order's goods are here. */
+export const hasBegun = (...of: Parameters<typeof computeOrderPending>) =>
+  computeOrderPending(...of).lines.some(({ received }) => received > NOTHING);
+
 /** The orders that still expect goods, oldest first. */
 export function listPendingOrders<Order extends PurchaseOrderReadModel>(
   orders: readonly Order[],

@@ -6,6 +6,7 @@ import { useAction } from '../../composables/useAction';
 import { useCostDisplay } from '../../composables/useCostDisplay';
 import { useReload } from '../../composables/useReload';
 import { useRowSearch } from '../../composables/useRowSearch';
+import { useToday } from '../../composables/useToday';
 import { usePos } from '../../stores/pos-store';
 import { categoryMargins } from './category-margins';
 import { PROFIT_AREAS } from './profit-areas';
@@ -25,8 +26,8 @@ export function useProfitability() {
   const periodo = ref<Periodo>({ modo: 'mes' });
   const siteId = ref('');
   const spans = shallowRef(spansOf(periodo.value));
-  watch(periodo, (chosen) => {
-    spans.value = spansOf(chosen);
+  watch([periodo, useToday()], () => {
+    spans.value = spansOf(periodo.value);
   });
 
   const sites = shallowRef<SiteReadModel[]>([]);
