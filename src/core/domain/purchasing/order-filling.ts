@@ -1,5 +1,6 @@
 import type { PurchaseOrderLine, PurchaseOrderReadModel } from '../../types/purchase-orders';
 import type { PurchaseItem, PurchaseReadModel } from '../../types/purchases';
+import { roundQuantity } from '../rounding';
 import { grossUnitCostOf } from './purchase-lines';
 import { hasArrived } from './purchase-steps';
 
@@ -35,8 +36,8 @@ export function fillingOf(order: PurchaseOrderReadModel, receipts: readonly Rece
     return linesFor(order, goods).map((line) => {
       const open = left.get(line) ?? 0;
       const quantity = Math.min(open, rest);
-      left.set(line, open - quantity);
-      rest -= quantity;
+      left.set(line, roundQuantity(open - quantity));
+      rest = roundQuantity(rest - quantity);
       return { line, quantity };
     });
   }

@@ -8,6 +8,7 @@ import type { PurchaseLineInput, PurchaseReadModel } from '../../types/purchases
 import type { TenantConfig } from '../../types/tenant-config';
 import { DomainError } from '../domain-error';
 import { optionalText } from '../required-text';
+import { roundQuantity } from '../rounding';
 import { totalsOf } from '../sales/sale-model';
 import { compareText } from '../text';
 import { fillingOf } from './order-filling';
@@ -138,7 +139,7 @@ export function computeOrderPending(
     const { productId, sku, name, unitCode, conversionFactor, baseQuantity: ordered, baseUnitCost: unitCost } = line;
     const grossUnitCost = grossUnitCostOf(line) ?? unitCost;
     const pending = filling.leftOf(line);
-    const received = ordered - pending;
+    const received = roundQuantity(ordered - pending);
     return { productId, sku, name, unitCode, conversionFactor, ordered, received, pending, unitCost, grossUnitCost };
   });
   const pendingLines = lines.filter(({ pending }) => pending > NOTHING);
