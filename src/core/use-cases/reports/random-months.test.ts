@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
+import { roundMoney } from '../../domain/rounding';
 import { exchange, MONTH, moneyInGoods, openTills, PRODUCTS, run, stepOf } from '../../testing/random-days';
 import type { TestShop } from '../../testing/shop';
 import { getProductLedger } from '../stock/inventory-views';
@@ -47,15 +48,23 @@ async function missingMoney(till: TestShop, cents: number) {
   return Object.entries(differences).filter(([, difference]) => Math.abs(difference) >= cents);
 }
 
+/** Sales and credit notes whose IGV isn't what is left of the total. */
+async function unevenPapers({ readModelStore: store }: TestShop) {
+  const papers = [...(await store.listSales('shop')), ...(await store.listSaleReturns('shop'))];
+  return papers.filter(({ totals }) => roundMoney(totals.subtotal + totals.taxTotal) !== totals.total);
+}
+
 it('what was bought is in stock, sold or lost, as the report of profits and the kardex tell it', async () => {
   const month = fc.array(stepOf(MONTH), { minLength: 5, maxLength: 40, size: 'max' });
   await fc.assert(
     fc.asyncProperty(rules, month, async (config, steps) => {
       const tills = await openTills(1, config);
       for (const step of steps) await run(tills, step);
-      expect(await missingMoney(tills[0] as TestShop, 0.05 + 0.03 * steps.length)).toEqual([]);
+      const [till] = tills as [TestShop];
+      expect(await missingMoney(till, 0.05 + 0.03 * steps.length)).toEqual([]);
+      expect(await unevenPapers(till)).toEqual([]);
     }),
-    { numRuns: RUNS, endOnFailure: Boolean(process.env.FAST) },
+    { numRuns: RUNS },
   );
 }, 1_200_000);
 
@@ -78,6 +87,6 @@ it('so do they at each of three tills that hear of each other’s sales and late
         for (const till of tills) expect(await missingMoney(till, 0.05 + 0.05 * apart.flat().length)).toEqual([]);
       }
     }),
-    { numRuns: RUNS, endOnFailure: Boolean(process.env.FAST) },
+    { numRuns: RUNS },
   );
 }, 1_200_000);
