@@ -284,5 +284,6 @@ const month = async ({ receiptApprovalMode, steps }: Month) => {
 const MONTHS = Number(process.env.MONTHS ?? 12);
 
 it('whatever people do to the same papers at tills that are apart, all end with the same company, also a new till', async () => {
-  await fc.assert(fc.asyncProperty(anyMonth, month), { numRuns: MONTHS });
+  // Long enough for all of them; it ends the search for a shorter month that fails too.
+  await fc.assert(fc.asyncProperty(anyMonth, month), { numRuns: MONTHS, interruptAfterTimeLimit: MONTHS * 2000 });
 }, 3_600_000);
