@@ -5,7 +5,7 @@ import type {
   StockMovementReadModel,
 } from '../../types/stock';
 import { roundMoney, roundQuantity } from '../rounding';
-import { compareText } from '../text';
+import { compareText, oldestFirst } from '../text';
 import { withLandedShare } from './layer-cost';
 
 /*
@@ -13,10 +13,11 @@ import { withLandedShare } from './layer-cost';
  * cost, which took it for goods in stock. Each terminal finds that out by itself, and all find the same.
  */
 
-const same = (one: LateCost, other: LateCost) => one.sourceId === other.sourceId;
+/** Two tills may each tell the price of one delivery while apart. */
+const same = (one: LateCost, other: LateCost) => one.sourceId === other.sourceId && one.createdAt === other.createdAt;
 
 const lacking = (known: readonly LateCost[], told: readonly LateCost[]) =>
-  told.filter((cost) => !known.some((one) => same(one, cost)));
+  told.filter((cost) => !known.some((one) => one.sourceId === cost.sourceId));
 
 const inOrder = (lateCosts: LateCost[]) => lateCosts.sort((one, other) => compareText(one.sourceId, other.sourceId));
 
@@ -35,14 +36,18 @@ export function withLateCostsOf(
 export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): LateCost[] {
   const costs = layers
     .flatMap(({ lateCosts = [] }) => lateCosts)
-    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0 }));
+    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0 }))
+    .sort(oldestFirst('createdAt'));
   return inOrder([...new Map(costs.map((cost) => [cost.sourceId, cost])).values()]);
 }
 
 /** The layer with the late costs that weren't known where its goods were carried from. */
 export function bearing(layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]): InventoryLayerReadModel {
   let borne = layer;
-  for (const cost of lacking(layer.lateCosts ?? [], lateCosts)) {
+  for (const cost of lateCosts) {
+    const known = borne.lateCosts?.find(({ sourceId }) => sourceId === cost.sourceId);
+    if (known && known.createdAt >= cost.createdAt) continue;
+    if (known) borne = withoutLateCost(borne, known);
     const costed = cost.sourceType === 'revaluation' ? withLandedShare(borne, cost) : withFinalCost(borne, cost);
     borne = { ...costed, lateCosts: inOrder([...(borne.lateCosts ?? []), cost]) };
   }
@@ -56,6 +61,25 @@ const withFinalCost = (layer: InventoryLayerReadModel, { cost, paid, createdAt }
   unitCostProvisional: false,
   costReconciledAt: createdAt,
 });
+
+/** The layer as it was before it bore a late cost. */
+export function withoutLateCost(layer: InventoryLayerReadModel, late: LateCost): InventoryLayerReadModel {
+  const { lateCosts = [] } = layer;
+  const borne = lateCosts.find((one) => same(one, late));
+  if (!borne) return layer;
+  const taken = { ...borne, cost: -borne.cost, paid: -borne.paid };
+  const rest = { lateCosts: lateCosts.filter((one) => one !== borne) };
+  if (borne.sourceType !== 'revaluation') {
+    return { ...withFinalCost(layer, taken), ...rest, unitCostProvisional: true, costReconciledAt: undefined };
+  }
+  const { landedCostDelta, landedCostPaidDelta, ...costed } = withLandedShare(layer, taken);
+  return {
+    ...costed,
+    ...rest,
+    landedCostDelta: landedCostDelta || undefined,
+    landedCostPaidDelta: landedCostPaidDelta || undefined,
+  };
+}
 
 /** The late costs of a layer at which a terminal sold from it. Earlier versions don't tell, but they had the cost. */
 export function costsKnownTo(sent: InventoryLayerReadModel, layer: InventoryLayerReadModel) {

@@ -257,6 +257,21 @@ describe('a held sale', () => {
   });
 });
 
+it('says how to get out of a layaway that two tills were paid for', async () => {
+  await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+  const counter = await openSale();
+  put(counter, 10);
+  await counter.checkout();
+  await counter.pay(cash(60));
+  counter.parked();
+  const layaway = (await lastSale()) ?? expect.fail('No layaway.');
+  const elsewhere = { methodCode: 'cash', amount: 50, at: layaway.createdAt };
+  await store.saveSale({ ...layaway, payments: [...layaway.payments, elsewhere] });
+  const sale = await openSale({ editSaleId: layaway.saleId });
+  await sale.checkout();
+  expect([sale.paying, sale.error]).toEqual([false, expect.stringContaining('anúlala, devuelve el dinero')]);
+});
+
 describe('the price list', () => {
   const list = (priceListId: string, adjustmentPct: number) => ({
     ...{ tenantId: shop.tenantId, priceListId, code: priceListId, name: priceListId, adjustmentPct },
