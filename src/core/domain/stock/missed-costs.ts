@@ -20,15 +20,21 @@ const lacking = (known: readonly LateCost[], told: readonly LateCost[]) =>
 
 const inOrder = (lateCosts: LateCost[]) => lateCosts.sort((one, other) => compareText(one.sourceId, other.sourceId));
 
-/** The layer with the late costs that another terminal knew of it; what has left since, each terminal counts itself. */
+/**
+ * The layer with the late costs that another terminal knew of it: of two prices of one receipt the later one. What has
+ * left since, each terminal counts itself.
+ */
 export function withLateCostsOf(
   layer: InventoryLayerReadModel,
   sent: Pick<InventoryLayerReadModel, 'lateCosts'>,
 ): InventoryLayerReadModel {
   if (!sent.lateCosts) return layer;
   const { lateCosts: known = [] } = layer;
-  const heard = lacking(known, sent.lateCosts).map((cost) => ({ ...cost, leftSince: 0 }));
-  return { ...layer, lateCosts: inOrder([...known, ...heard]) };
+  const told = sent.lateCosts.map((cost) => {
+    const own = known.find((one) => same(one, cost));
+    return own && own.createdAt >= cost.createdAt ? own : { ...cost, leftSince: own?.leftSince ?? 0 };
+  });
+  return { ...layer, lateCosts: inOrder([...lacking(told, known), ...told]) };
 }
 
 /** All late costs of one receipt line, as goods that are carried elsewhere take them along. */
@@ -43,19 +49,27 @@ export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): Lat
 export function bearing(layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]): InventoryLayerReadModel {
   let borne = layer;
   for (const cost of lacking(layer.lateCosts ?? [], lateCosts)) {
-    const costed = cost.sourceType === 'revaluation' ? withLandedShare(borne, cost) : withFinalCost(borne, cost);
+    const costed = cost.sourceType === 'revaluation' ? withLandedShare(borne, cost) : withPrice(borne, cost);
     borne = { ...costed, lateCosts: inOrder([...(borne.lateCosts ?? []), cost]) };
   }
   return borne;
 }
 
-const withFinalCost = (layer: InventoryLayerReadModel, { cost, paid, createdAt }: LateCost) => ({
+const withPrice = (layer: InventoryLayerReadModel, { cost, paid }: LateCost) => ({
   ...layer,
   unitCost: layer.unitCost + cost,
   grossUnitCost: layer.grossUnitCost === undefined ? undefined : layer.grossUnitCost + paid,
-  unitCostProvisional: false,
-  costReconciledAt: createdAt,
 });
+
+/** The layer once the price of its receipt line is known: nobody may tell that price again for these goods alone. */
+export function settledWith(layer: InventoryLayerReadModel, line: readonly InventoryLayerReadModel[]) {
+  const costReconciledAt = line
+    .flatMap((one) => one.costReconciledAt ?? [])
+    .sort()
+    .at(-1);
+  if (!layer.unitCostProvisional || !costReconciledAt) return layer;
+  return { ...layer, unitCostProvisional: false, costReconciledAt };
+}
 
 /** The late costs of a layer at which a terminal sold from it. Earlier versions don't tell, but they had the cost. */
 export function costsKnownTo(sent: InventoryLayerReadModel, layer: InventoryLayerReadModel) {
