@@ -13,23 +13,28 @@ import { withLandedShare } from './layer-cost';
  * cost, which took it for goods in stock. Each terminal finds that out by itself, and all find the same.
  */
 
-/** Two tills may each tell the price of one delivery while apart. */
-const same = (one: LateCost, other: LateCost) => one.sourceId === other.sourceId && one.createdAt === other.createdAt;
+const same = (one: LateCost, other: LateCost) => one.sourceId === other.sourceId;
 
 const lacking = (known: readonly LateCost[], told: readonly LateCost[]) =>
-  told.filter((cost) => !known.some((one) => one.sourceId === cost.sourceId));
+  told.filter((cost) => !known.some((one) => same(one, cost)));
 
 const inOrder = (lateCosts: LateCost[]) => lateCosts.sort((one, other) => compareText(one.sourceId, other.sourceId));
 
-/** The layer with the late costs that another terminal knew of it; what has left since, each terminal counts itself. */
+/**
+ * The layer with the late costs that another terminal knew of it: of two prices of one receipt the later one. What has
+ * left since, each terminal counts itself.
+ */
 export function withLateCostsOf(
   layer: InventoryLayerReadModel,
   sent: Pick<InventoryLayerReadModel, 'lateCosts'>,
 ): InventoryLayerReadModel {
   if (!sent.lateCosts) return layer;
   const { lateCosts: known = [] } = layer;
-  const heard = lacking(known, sent.lateCosts).map((cost) => ({ ...cost, leftSince: 0 }));
-  return { ...layer, lateCosts: inOrder([...known, ...heard]) };
+  const told = sent.lateCosts.map((cost) => {
+    const own = known.find((one) => same(one, cost));
+    return own && own.createdAt >= cost.createdAt ? own : { ...cost, leftSince: own?.leftSince ?? 0 };
+  });
+  return { ...layer, lateCosts: inOrder([...lacking(told, known), ...told]) };
 }
 
 /** All late costs of one receipt line, as goods that are carried elsewhere take them along. */
@@ -45,40 +50,39 @@ export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): Lat
 export function bearing(layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]): InventoryLayerReadModel {
   let borne = layer;
   for (const cost of lateCosts) {
-    const known = borne.lateCosts?.find(({ sourceId }) => sourceId === cost.sourceId);
+    const known = borne.lateCosts?.find((one) => same(one, cost));
     if (known && known.createdAt >= cost.createdAt) continue;
-    if (known) borne = withoutLateCost(borne, known);
-    const costed = cost.sourceType === 'revaluation' ? withLandedShare(borne, cost) : withFinalCost(borne, cost);
-    borne = { ...costed, lateCosts: inOrder([...(borne.lateCosts ?? []), cost]) };
+    const before = known ? withoutLateCost(borne, known) : borne;
+    borne = withLateCostsOf(withCost(before, cost), { lateCosts: [cost] });
   }
   return borne;
 }
 
-const withFinalCost = (layer: InventoryLayerReadModel, { cost, paid, createdAt }: LateCost) => ({
+const withCost = (layer: InventoryLayerReadModel, cost: LateCost) =>
+  cost.sourceType === 'revaluation' ? withLandedShare(layer, cost) : withPrice(layer, cost);
+
+/** The layer without a document's cost that another till's version of it replaces; what left since is counted on. */
+export function withoutLateCost(layer: InventoryLayerReadModel, late: LateCost): InventoryLayerReadModel {
+  const borne = layer.lateCosts?.find((one) => same(one, late) && one.createdAt === late.createdAt);
+  if (!borne) return layer;
+  const lateCosts = layer.lateCosts?.map((one) => (one === borne ? { ...one, cost: 0, paid: 0 } : one));
+  return { ...withCost(layer, { ...borne, cost: -borne.cost, paid: -borne.paid }), lateCosts };
+}
+
+const withPrice = (layer: InventoryLayerReadModel, { cost, paid }: LateCost) => ({
   ...layer,
   unitCost: layer.unitCost + cost,
   grossUnitCost: layer.grossUnitCost === undefined ? undefined : layer.grossUnitCost + paid,
-  unitCostProvisional: false,
-  costReconciledAt: createdAt,
 });
 
-/** The layer as it was before it bore a late cost. */
-export function withoutLateCost(layer: InventoryLayerReadModel, late: LateCost): InventoryLayerReadModel {
-  const { lateCosts = [] } = layer;
-  const borne = lateCosts.find((one) => same(one, late));
-  if (!borne) return layer;
-  const taken = { ...borne, cost: -borne.cost, paid: -borne.paid };
-  const rest = { lateCosts: lateCosts.filter((one) => one !== borne) };
-  if (borne.sourceType !== 'revaluation') {
-    return { ...withFinalCost(layer, taken), ...rest, unitCostProvisional: true, costReconciledAt: undefined };
-  }
-  const { landedCostDelta, landedCostPaidDelta, ...costed } = withLandedShare(layer, taken);
-  return {
-    ...costed,
-    ...rest,
-    landedCostDelta: landedCostDelta || undefined,
-    landedCostPaidDelta: landedCostPaidDelta || undefined,
-  };
+/** The layer once the price of its receipt line is known: nobody may tell that price again for these goods alone. */
+export function settledWith(layer: InventoryLayerReadModel, line: readonly InventoryLayerReadModel[]) {
+  const costReconciledAt = line
+    .flatMap((one) => one.costReconciledAt ?? [])
+    .sort()
+    .at(-1);
+  if (!layer.unitCostProvisional || !costReconciledAt) return layer;
+  return { ...layer, unitCostProvisional: false, costReconciledAt };
 }
 
 /** The late costs of a layer at which a terminal sold from it. Earlier versions don't tell, but they had the cost. */
