@@ -18,6 +18,7 @@ import { DomainError } from '../domain-error';
 import { roundMoney } from '../rounding';
 import { placeSoldOut } from '../stock/negative-sales';
 import { splitLineTax } from '../tax';
+import { keptUnits } from './line-quantities';
 
 export interface NewSale {
   tenantId: string;
@@ -64,7 +65,7 @@ function buildSaleLine(line: PricedSaleLine, unitPolicy: UnitPolicy, pricesInclu
   return {
     ...line,
     ...units,
-    baseQuantity: roundMoney(line.quantity * units.conversionFactor),
+    baseQuantity: keptUnits({ ...line, ...units }),
     baseUnitPrice: roundMoney(line.unitPrice / units.conversionFactor),
     ...splitLineTax(line.quantity, line.unitPrice, line.taxRate, pricesIncludeIgv, promotionAmount(line)),
   };

@@ -183,17 +183,16 @@ describe('boxes of dated goods that are counted piece by piece', () => {
   it('keep it where the rest isn’t whole boxes', async () => {
     const purchaseOrderId = await orderOfMilk();
     const first = await openForm({ purchaseOrderId });
-    first.lines.pop();
+    first.lines.shift();
+    Object.assign(first.lines[0] ?? {}, { quantity: 20 });
     dated(first);
-    Object.assign(first.lines[0] ?? {}, { quantity: 9, unitCode: 'NIU', conversionFactor: 1 });
     await first.confirm();
+    // Twelve loose ones, and eight out of the boxes.
+    expect(await layersOf(first.draft?.purchaseId)).toEqual([[20, 8]]);
     const rest = await openForm({ purchaseOrderId });
     dated(rest);
     await rest.confirm();
-    expect(await layersOf(rest.draft?.purchaseId)).toEqual([
-      [15, 5],
-      [12, 10],
-    ]);
+    expect(await layersOf(rest.draft?.purchaseId)).toEqual([[16, 5]]);
   });
 });
 
