@@ -56,7 +56,7 @@ async function press(...keys: string[]) {
 }
 
 async function type(text: string) {
-  await page.keyboard.type(text);
+  await page.keyboard.insertText(text);
   await page.keyboard.press('Enter');
 }
 
@@ -196,7 +196,8 @@ test('a product scanned beside the search charges nothing and registers nobody',
   await press('F4');
   await page.getByRole('dialog', { name: 'Nuevo cliente' }).waitFor();
   await scan(ARROZ, AZUCAR);
-  expect(await picker.getByPlaceholder('Nombre o razón social').inputValue()).toBe(AZUCAR);
+  await page.getByText(`El código ${AZUCAR} no se usa aquí.`).waitFor();
+  expect(await picker.getByPlaceholder('Nombre o razón social').inputValue()).toBe('');
   await press('Escape');
   await expect.poll(cursor).toBe('Buscar producto');
   expect((await coreOf(page).listCustomers()).length).toBe(customers);

@@ -1,7 +1,8 @@
 import './styles/mostral/index.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
-import { watchScans } from './composables/scan-end';
+import { refuseCodes } from './composables/refuse-codes';
+import { watchScans } from './composables/watch-scans';
 import App from './shell/App.vue';
 import { keepTabKeyInDialogs } from './shell/dialog-tab-key';
 import { installErrorOverlay, showAppError } from './shell/error-overlay';
@@ -36,6 +37,7 @@ try {
   readShortYears();
   keepTabKeyInDialogs();
   watchScans();
+  refuseCodes();
   app.mount('#app');
 } catch (error) {
   console.error('MOUNT ERROR:', error);

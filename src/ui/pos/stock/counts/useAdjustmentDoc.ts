@@ -43,6 +43,8 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
   const head = reactive({ locationId: '', reason: 'ajuste_manual' as AdjustmentReason, cutoffDate: '', note: '' });
   const notice = ref('');
   const found = ref(false);
+  /** Something is counted by half: a product without its quantity, a code that nobody knows. */
+  const waits = ref(false);
 
   const take = computed(() => {
     const { value: known } = document;
@@ -120,7 +122,7 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
   });
 
   watch(
-    () => lines.error !== '' || (!document.value && loose.lines.length > 0),
+    () => waits.value || lines.error !== '' || (!document.value && loose.lines.length > 0),
     (dirty) => tab.setDirty(dirty),
   );
 
@@ -231,7 +233,7 @@ export function useAdjustmentDoc(data: TabData['ajuste-doc'] = {}) {
       unidentified,
       pendingCodes,
     },
-    ...{ busy, notice, found, loading, loadError },
+    ...{ busy, notice, found, waits, loading, loadError },
     error: computed(() => error.value || lines.error),
     systemOf: (productId: string) => ownedOf(productId, locationId.value),
     productOf: (productId: string) => productsById.value.get(productId),
