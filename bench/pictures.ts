@@ -12,7 +12,7 @@ import { type PicturedScreen, screensToPicture } from './pictured-screens';
 import { addRarities } from './showcase';
 
 /*
- * Pictures of every screen of a filled company, at both sizes, light and dark, for whoever changes how they look:
+ * Pictures of every screen of a filled company, at each size, light and dark, for whoever changes how they look:
  *
  *   npm run pictures                    all of them
  *   npm run pictures -- caja kardex     those whose name begins so
@@ -20,7 +20,8 @@ import { addRarities } from './showcase';
 
 const FOLDER = 'pictures';
 const FIRST_SIZE = { width: 1180, height: 720 };
-const SIZES = [FIRST_SIZE, { width: 940, height: 600 }];
+/** The first one, a laptop of 1366 × 768 that draws all a quarter larger, and the smallest. */
+const SIZES = [FIRST_SIZE, { width: 1093, height: 614 }, { width: 940, height: 600 }];
 const THEMES = ['light', 'dark'];
 /** A small one, a month old. */
 const SCALE = 0.01;
@@ -91,6 +92,7 @@ async function picture(page: Page, { name, kind, data, act }: PicturedScreen) {
       await settled(page);
       await page.screenshot({ path: join(FOLDER, `${name}-${size.width}-${theme}.png`) });
     }
+    for (const trouble of await page.evaluate(whatDoesNotFit)) console.log(`  ${size.width}: ${trouble}`);
   }
   await page.keyboard.press('Escape');
 }
@@ -99,6 +101,25 @@ async function picture(page: Page, { name, kind, data, act }: PicturedScreen) {
 async function settled(page: Page) {
   await page.locator('[data-state="loading"]').first().waitFor({ state: 'hidden', timeout: 10_000 });
   await page.waitForTimeout(150);
+}
+
+/** Runs in the page: tables that slide sideways, and figures that stand in their neighbour's cell or are cut. */
+function whatDoesNotFit() {
+  const found: string[] = [];
+  const isSeen = (element: Element) => element.checkVisibility() && element.getBoundingClientRect().width > 1;
+  const cell = document.createRange();
+  for (const element of document.querySelectorAll('*')) {
+    if (!isSeen(element)) continue;
+    const beyond = element.scrollWidth - element.clientWidth;
+    const slides = ['auto', 'scroll'].includes(getComputedStyle(element).overflowX);
+    if (slides && beyond > 0) found.push(`.${element.classList[0]} slides ${beyond} px sideways`);
+    if (!element.matches('td, th') || !/\d/.test(element.textContent)) continue;
+    cell.selectNodeContents(element);
+    const [text, box] = [cell.getBoundingClientRect(), element.getBoundingClientRect()];
+    if (text.width > 0 && (text.left < box.left - 1 || text.right > box.right + 1))
+      found.push(`"${element.textContent.trim().slice(0, 40)}" is wider than its cell`);
+  }
+  return [...new Set(found)].slice(0, 12);
 }
 
 /** Runs in the page: the open tab becomes that screen. Its object hangs on the component that draws it. */

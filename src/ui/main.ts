@@ -2,6 +2,7 @@ import './styles/mostral/index.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import { refuseCodes } from './composables/refuse-codes';
+import { avisar } from './composables/usePrompt';
 import { watchScans } from './composables/watch-scans';
 import App from './shell/App.vue';
 import { keepTabKeyInDialogs } from './shell/dialog-tab-key';
@@ -18,6 +19,13 @@ function logUncaughtErrors() {
     console.error('WINDOW ERROR:', message, filename, lineno, colno, error),
   );
   window.addEventListener('unhandledrejection', ({ reason }) => console.error('UNHANDLED REJECTION:', reason));
+}
+
+function tellLinksThatFail() {
+  window.addEventListener('link-not-opened', (event) => {
+    const address = event instanceof CustomEvent ? String(event.detail) : '';
+    void avisar({ title: 'No se pudo abrir el enlace', message: `Ábrelo en tu navegador: ${address}` });
+  });
 }
 
 applyStoredTheme();
@@ -38,6 +46,7 @@ try {
   keepTabKeyInDialogs();
   watchScans();
   refuseCodes();
+  tellLinksThatFail();
   app.mount('#app');
 } catch (error) {
   console.error('MOUNT ERROR:', error);

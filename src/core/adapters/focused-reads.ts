@@ -1,6 +1,9 @@
 import { expectsGoods } from '../domain/purchasing/purchase-orders';
-import { almacenDeLinea, almacenesDeCompra, arrivalOf, hasArrived, measureOf } from '../domain/purchasing/purchases';
-import { uncoveredQuantity } from '../domain/stock/negative-sales';
+
+import { hasArrived } from '../domain/purchasing/purchase-steps';
+import { almacenDeLinea, almacenesDeCompra, arrivalOf, measureOf } from '../domain/purchasing/purchases';
+import { awaitedThere } from '../domain/stock/negative-sales';
+
 import { byNewest, samePosition } from '../domain/stock/stock-layers';
 import { compareText, newestFirst } from '../domain/text';
 import type { PurchaseHeadFilter, PurchaseReadModel } from '../types/purchases';
@@ -82,6 +85,10 @@ export function focusedReads(
 
     listStockMovementsByProduct: async (tenantId, productId, limit) =>
       (await listStockMovements(tenantId)).filter((movement) => movement.productId === productId).slice(0, limit),
+    listStockMovementsByProductSince: where(
+      listStockMovements,
+      (movement, productId, since) => movement.productId === productId && movement.createdAt >= since,
+    ),
     listStockMovementsBySource: where(listStockMovements, (movement, sourceId) => movement.sourceId === sourceId),
     listTransferMovements: where(listStockMovements, ({ sourceType }) =>
       ['transfer_out', 'transfer_in', 'merma'].includes(sourceType),
@@ -126,9 +133,7 @@ export function focusedReads(
     listSalesAwaitingStock: where(
       listSales,
       (sale, productId, locationId) =>
-        sale.status === 'paid' &&
-        sale.locationId === locationId &&
-        sale.items.some((line) => line.productId === productId && uncoveredQuantity(line) > 0),
+        sale.status === 'paid' && sale.items.some((line) => awaitedThere(sale, line, productId, locationId) > 0),
     ),
     listOpenSales: where(listSales, (sale) => sale.status === 'open'),
     listVoidedSales: where(listSales, (sale) => sale.status === 'voided'),

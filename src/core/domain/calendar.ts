@@ -1,6 +1,9 @@
 /** Business days and hours are read on the shop's wall clock, whatever zone the machine is set to. */
 export const DEFAULT_TIME_ZONE = 'America/Lima';
 
+/** Ten years. Settings that reach further lead to days that no calendar has. */
+export const MOST_DAYS = 3650;
+
 const DAY_MS = 86_400_000;
 const clocks = new Map<string, Intl.DateTimeFormat>();
 
@@ -46,9 +49,22 @@ const wallTimeToUtc = (day: string, time: string, timeZone: string) => {
   }
 };
 
-/** What the zone's clocks show at an instant, written as if it were UTC: calendar arithmetic without a machine's zone. */
+export function isTimeZone(name: string) {
+  try {
+    return Boolean(clockOf(name));
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * What the zone's clocks show at an instant, written as if it were UTC: calendar arithmetic without a machine's zone. An
+ * unknown zone shows UTC, as on the way back.
+ */
 export const zonedClock = (instant: Date, timeZone: string = DEFAULT_TIME_ZONE) =>
-  new Date(wallClock(instant.getTime(), timeZone).getTime() + instant.getMilliseconds());
+  isTimeZone(timeZone)
+    ? new Date(wallClock(instant.getTime(), timeZone).getTime() + instant.getMilliseconds())
+    : new Date(instant);
 
 /** The instant at which the zone's clocks show that. */
 export function zonedClockToUtc(shown: Date, timeZone: string = DEFAULT_TIME_ZONE) {
@@ -72,6 +88,9 @@ export function utcToZonedDay(instant: string, timeZone: string = DEFAULT_TIME_Z
     return instant.slice(0, 10);
   }
 }
+
+/** The shop's day of what happened; records that know only their day are written as one. */
+export const shopDayOf = (at: string, timeZone?: string) => (at.length > 10 ? utcToZonedDay(at, timeZone) : at);
 
 /** Weekday (0 = Sunday) and minutes after midnight; in the machine's own zone when the given one is unknown. */
 export function localDayAndTime(instant: string, timeZone: string = DEFAULT_TIME_ZONE) {

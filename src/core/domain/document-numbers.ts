@@ -43,6 +43,14 @@ export function seriesFromDocumentNumber(documentNumber: string) {
   return pieces.length >= 3 ? formatSeries(pieces.at(-2)) : SERIES_UNASSIGNED;
 }
 
+/** What people search a document by: its number on paper, and as it is read out, without the zeros. */
+export const fiscalNumberWords = (number: string | undefined) =>
+  number ? [number, number.replace(/-0+(?=\d)/, '-')] : [];
+
+/** A document that was refused or voided invoices nothing. */
+export const isInForce = ({ status }: Partial<Pick<FiscalDocument, 'status'>>) =>
+  status !== 'voided' && status !== 'rejected';
+
 /** "B001-00000123". Whatever is no plain number stays as the invoicing service wrote it. */
 export const formatFiscalNumber = ({ serie, numero }: Pick<FiscalDocument, 'serie' | 'numero'>) =>
   `${serie}-${/^\d+$/.test(numero) ? numero.padStart(8, '0') : numero}`;

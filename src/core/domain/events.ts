@@ -1,3 +1,5 @@
+import type { Area } from '../types/areas';
+import type { Entered, EventContents, EventType } from '../types/event-contents';
 import type { DomainEvent, EventDraft } from '../types/events';
 import type { Clock, IdGenerator } from '../types/ports';
 
@@ -7,8 +9,24 @@ import type { Clock, IdGenerator } from '../types/ports';
  */
 export const GENESIS_TIME = '1970-01-01T00:00:00.000Z';
 
+/**
+ * What the events tell of a record that people keep: all that they enter of it, so that a field which a later version
+ * adds isn't lost on the way to the other terminals.
+ */
+export const enteredFields = <
+  Model extends { tenantId: string; active: boolean; createdAt: string; updatedAt: string },
+>({
+  tenantId,
+  active,
+  createdAt,
+  updatedAt,
+  ...entered
+}: Model): Entered<Model> => entered;
+
 export function buildEventFactory(idGenerator: IdGenerator, clock: Clock) {
-  return <Payload>(draft: EventDraft<Payload>): DomainEvent<Payload> => {
+  return <Name extends Area, Type extends EventType<Name>>(
+    draft: EventDraft<Name, Type>,
+  ): DomainEvent<EventContents[Name][Type]> => {
     const eventId = idGenerator.nextId();
     return {
       tenantId: draft.actor.tenantId,

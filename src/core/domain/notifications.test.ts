@@ -77,6 +77,8 @@ describe('the notice of', () => {
       notificationId: 'void:abcdefghij',
       detail: 'abcdefgh · S/ 1,234.50',
     });
+    const held = { saleId: 'abcdefghij', orderNumber: 'PED-01-000007', total: 8 };
+    expect(buildVoidedSaleNotification('t', held, NOW).detail).toBe('PED-01-000007 · S/ 8.00');
     const quotation = { quotationId: 'q', number: 'COT-01-000001', customerName: 'Rosa', total: 10 };
     expect(buildQuotationAcceptedNotification('t', quotation, NOW).detail).toBe('COT-01-000001 · Rosa · S/ 10.00');
   });

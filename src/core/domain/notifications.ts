@@ -54,14 +54,12 @@ const raisedAt = (tenantId: string, now: string, fact: Fact): NotificationRecord
   createdAt: now,
 });
 
-const saleLabel = ({ documentNumber, saleId }: Pick<SaleReadModel, 'documentNumber' | 'saleId'>) =>
-  documentNumber ?? saleId.slice(0, 8);
+type NamedSale = Pick<SaleReadModel, 'saleId' | 'documentNumber' | 'orderNumber'>;
 
-export const buildVoidedSaleNotification = (
-  tenantId: string,
-  sale: { saleId: string; documentNumber?: string; total: number },
-  now: string,
-) =>
+const saleLabel = ({ documentNumber, orderNumber, saleId }: NamedSale) =>
+  documentNumber ?? orderNumber ?? saleId.slice(0, 8);
+
+export const buildVoidedSaleNotification = (tenantId: string, sale: NamedSale & { total: number }, now: string) =>
   raisedAt(tenantId, now, {
     notificationId: `void:${sale.saleId}`,
     category: 'sale_voided',
@@ -75,7 +73,7 @@ export const buildVoidedSaleNotification = (
 /** Nothing when no line went below its list price. */
 export function buildPriceOverrideNotification(
   tenantId: string,
-  sale: Pick<SaleReadModel, 'saleId' | 'documentNumber' | 'items'>,
+  sale: NamedSale & Pick<SaleReadModel, 'items'>,
   now: string,
 ) {
   const lowered = sale.items.flatMap(({ name, quantity, unitPrice, listUnitPrice = 0 }) =>

@@ -1,5 +1,5 @@
 import { roundQuantity } from '../domain/rounding';
-import { uncoveredQuantity } from '../domain/stock/negative-sales';
+import { awaitedThere } from '../domain/stock/negative-sales';
 import type { TestShop } from './shop';
 
 /** All that a command could leave behind: a refused one must leave it as it was. */
@@ -26,8 +26,8 @@ export async function brokenPromises({ readModelStore: store }: TestShop) {
       .reduce((sum, layer) => sum + layer.remainingQuantity, 0);
     const awaiting = ownership === 'owned' ? await store.listSalesAwaitingStock('shop', productId, locationId) : [];
     const uncovered = awaiting
-      .flatMap(({ items }) => items.filter((line) => line.productId === productId))
-      .reduce((sum, line) => sum + uncoveredQuantity(line), 0);
+      .flatMap((sale) => sale.items.map((line) => awaitedThere(sale, line, productId, locationId)))
+      .reduce((sum, awaited) => sum + awaited, 0);
     if (quantity !== roundQuantity(held - uncovered)) broken.push({ productId, locationId, quantity, held, uncovered });
   }
   return broken;

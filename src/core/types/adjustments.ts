@@ -18,6 +18,8 @@ export interface CountLine {
   location?: string;
   countedBy: string;
   countedAt: string;
+  /** When its quantity was last put right: either a new count, or what was meant at the first. */
+  correctedAt?: string;
   /** When an inventory take posted it. */
   appliedAt?: string;
   lotCode?: string;
@@ -54,6 +56,8 @@ export interface UnidentifiedCountLine {
   describedByCounter?: boolean;
   location?: string;
   countedBy: string;
+  /** Older terminals don't tell. */
+  countedAt?: string;
   resolvedProductId?: string;
   resolvedBy?: string;
   resolvedAt?: string;
@@ -99,8 +103,11 @@ export interface AdjustmentHead extends Omit<AdjustmentReadModel, 'items' | 'uni
 }
 
 /** A count as the window sends it. A new line gets its id, and who counted it and when. */
-export type CountLineInput = Omit<CountLine, 'lineId' | 'countedBy' | 'countedAt' | 'appliedAt'> &
+export type CountLineInput = Omit<CountLine, 'lineId' | 'appliedAt' | keyof Counting> &
   Partial<Pick<CountLine, 'lineId'>>;
+
+/** Who counted a line, and when. */
+export type Counting = Pick<CountLine, 'countedBy' | 'countedAt' | 'correctedAt'>;
 
 export interface AdjustmentItemInput<Line = CountLineInput>
   extends Pick<AdjustmentItem, 'productId' | 'deltaBaseQty' | 'unitCost' | 'lotCode' | 'expiresAt' | 'serialNumbers'> {
@@ -108,9 +115,17 @@ export interface AdjustmentItemInput<Line = CountLineInput>
 }
 
 /** With lines that somebody else may have counted before; only the core says who. */
-export type CountedItemInput = AdjustmentItemInput<
-  CountLineInput & Partial<Pick<CountLine, 'countedBy' | 'countedAt'>>
->;
+export type CountedItemInput = AdjustmentItemInput<CountLineInput & Partial<Counting>>;
+
+/** What a physical count makes of a product at its place, all sheets of its take together. */
+export interface CountDifference {
+  productId: string;
+  counted: number;
+  /** What of it stands on the paper that was asked about. */
+  onPaper: number;
+  /** What it changed in the stock, or will if it is registered as it stands; signed. */
+  difference: number;
+}
 
 export type UnidentifiedCountInput = Pick<
   UnidentifiedCountLine,

@@ -1,5 +1,6 @@
 import type { Actor } from './actor';
 import type { Area } from './areas';
+import type { EventContents, EventType } from './event-contents';
 
 /** What happened to one record, as the event log keeps it and other terminals receive it. */
 export interface DomainEvent<Payload = unknown> {
@@ -18,11 +19,11 @@ export interface DomainEvent<Payload = unknown> {
 }
 
 /** What a command says of an event; the factory adds identity and time. */
-export interface EventDraft<Payload = unknown> {
+export interface EventDraft<Name extends Area, Type extends EventType<Name>> {
   aggregateId: string;
-  aggregateType: Area;
-  type: string;
-  payload: Payload;
+  aggregateType: Name;
+  type: Type;
+  payload: EventContents[Name][Type];
   actor: Actor;
   terminalId: string;
   schemaVersion?: string | null;

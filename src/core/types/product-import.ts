@@ -16,6 +16,11 @@ export interface ExistingProduct
   baseUnitCode?: string;
   /** The further units in which it is sold. */
   otherUnits?: readonly string[];
+  /** Absent counts as active. */
+  active?: boolean;
+  /** Its base unit's barcodes beside the main one, and those of its further units. */
+  extraGtins?: readonly string[];
+  otherGtins?: readonly string[];
 }
 
 export interface PlanContext {

@@ -1,7 +1,9 @@
-/** What one product brought in. Revenue is without IGV; "gross" amounts are as charged and as paid, tax included. */
+/**
+ * What one product brought in. Revenue is without IGV where the business gets the IGV of its purchases back; "gross"
+ * amounts are as charged and as paid, tax included.
+ */
 export interface ProductProfitRow {
   productId: string;
-  /** Both empty for a product that only shows up with a correction of its cost. */
   sku: string;
   name: string;
   category: string;

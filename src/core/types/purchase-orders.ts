@@ -3,7 +3,10 @@ import type { DocumentTotals, PricedPurchaseLine, PurchaseLineInput } from './pu
 
 export type PurchaseOrderStatus = 'draft' | 'approved' | 'partially_received' | 'received' | 'cancelled';
 
-export type PurchaseOrderLine = PricedPurchaseLine;
+export interface PurchaseOrderLine extends PricedPurchaseLine {
+  /** Of a line added by itself: two terminals may each have added one. */
+  lineId?: string;
+}
 
 export interface PurchaseOrderReadModel {
   tenantId: string;

@@ -65,11 +65,15 @@ export interface PurchaseItem extends PricedPurchaseLine, ReceivedGoods {
    * same position.
    */
   lineId?: string;
+  /** When the price was told that holds. */
+  costReconciledAt?: string;
 }
 
 /** A corrected quantity, in the line's unit, with who answers for it. */
 export interface ReceiptCorrection {
   lineIndex: number;
+  /** Of a line that has one. */
+  lineId?: string;
   productName: string;
   previousQuantity: number;
   newQuantity: number;

@@ -319,6 +319,12 @@ export interface FocusedReads {
   getStockMovementById(movementId: string): Promise<StockMovementReadModel | null>;
   /** Newest first, as `listStockMovements`. */
   listStockMovementsByProduct(tenantId: string, productId: string, limit?: number): Promise<StockMovementReadModel[]>;
+  /** From `since` on, newest first. */
+  listStockMovementsByProductSince(
+    tenantId: string,
+    productId: string,
+    since: string,
+  ): Promise<StockMovementReadModel[]>;
   /** Movements of one document, newest first. */
   listStockMovementsBySource(tenantId: string, sourceId: string): Promise<StockMovementReadModel[]>;
   /** Movements of transfers and write-offs ("transfer_out", "transfer_in", "merma"), newest first. */

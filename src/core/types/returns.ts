@@ -29,7 +29,10 @@ export interface SaleReturnLine {
   lineSubtotal: number;
   lineTax: number;
   lineTotal: number;
+  /** What the goods count for in stock again, for each base unit. */
   restockUnitCost: number;
+  /** The same as paid; absent when it isn't known, and on older returns. */
+  restockUnitCostGross?: number;
   /** False: the units went to the damaged goods. */
   restocked: boolean;
   reasonCode?: ReturnReasonCode;

@@ -48,6 +48,8 @@ export interface AddPaymentCommand extends CommandBase {
 export interface VoidSaleCommand extends CommandBase {
   saleId: string;
   reason: string;
+  /** Nobody discards it: the program made it for a payment that was then refused. */
+  neverCharged?: boolean;
 }
 
 export interface CorrectPaymentMethodCommand extends CommandBase, YapeConfirmation {

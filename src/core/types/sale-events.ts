@@ -38,4 +38,6 @@ export interface SaleEvents {
   SaleAdvanceInvoiced: { saleId: string; advanceId: string; fiscal: FiscalDocument; advances: SaleAdvance[] };
   SaleLayawayExtended: { saleId: string; layawayDays: number; previousDays: number | null };
   SaleDetractionDeposited: { saleId: string; deposito: DepositoDetraccion };
+  /** Its goods were costed anew. */
+  SaleRevalued: { runId: string; saleId: string; previousCost: number; nextCost: number };
 }

@@ -41,7 +41,7 @@ export interface SaleListRow
   /** Of the last one. */
   advanceAt?: string;
   advanceNumbers?: string[];
-  /** "B001-123". */
+  /** "B001-00000123". */
   advanceFiscal?: string[];
   fiscal?: Pick<FiscalDocument, 'serie' | 'numero' | 'status'>;
   operatorName?: string;
@@ -54,6 +54,8 @@ export interface ReturnableSale {
   saleId: string;
   /** The short id when the sale has none. */
   number: string;
+  /** As it stands on the customer's paper. */
+  fiscalNumber?: string;
   date: string;
   total: number;
   customerName?: string;

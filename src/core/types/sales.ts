@@ -55,6 +55,12 @@ export interface PricedSaleLine extends SaleLineInput {
 /** How the cost of goods sold before they arrived was estimated. */
 export type ProvisionalCostBasis = 'standard' | 'last_cost' | 'zero';
 
+/** Money, without IGV and as paid. */
+export interface CostDifference {
+  net: number;
+  gross: number;
+}
+
 export interface SaleLine extends PricedSaleLine {
   baseUnitCode: string;
   conversionFactor: number;
@@ -68,11 +74,15 @@ export interface SaleLine extends PricedSaleLine {
   lineCost?: number;
   /** The cost as paid, with IGV; absent when a layer doesn't know it. */
   lineCostGross?: number;
+  /** What its goods cost in the layers that they left, beyond the two costs above; absent: nothing. */
+  costDifference?: CostDifference;
   /** Base units sold without stock, their estimated cost, and how many a later entry has covered. */
   provisionalQuantity?: number;
   provisionalUnitCost?: number;
   provisionalBasis?: ProvisionalCostBasis;
   provisionalReconciledQuantity?: number;
+  /** The place that they left and that awaits goods for them; absent: the sale's own. */
+  provisionalLocationId?: string;
   /** The shop costs by its standard: what covers these goods changes nothing. */
   provisionalCostStays?: true;
   /** The part of `lineCost` by which the goods that covered the line cost more than estimated, or less. */

@@ -232,3 +232,12 @@ export interface StockCommitment {
   quantity: number;
   sales: { saleId: string; quantity: number }[];
 }
+
+/** All that a late cost changes in the stock's books; other terminals take it over from the event. */
+export interface BookedLateCosts {
+  layers: InventoryLayerReadModel[];
+  /** Raise or lower the value of what is still there; no goods move. */
+  revaluationMovements: StockMovementReadModel[];
+  /** What the goods that had already left should have cost more, or less. */
+  variances: CostVarianceReadModel[];
+}

@@ -1,4 +1,4 @@
-import { formatDocumentNumber, formatSeries, resolveFiscalSeries } from '../domain/document-numbers';
+import { formatDocumentNumber, formatSeries, isInForce, resolveFiscalSeries } from '../domain/document-numbers';
 import { tipoComprobantePara } from '../domain/documents/customer-documents';
 import type { CoreContext } from '../types/context';
 import type { AssignedFiscalNumber, DocumentNumberKind, FiscalDocument, FiscalDocumentKind } from '../types/fiscal';
@@ -64,7 +64,7 @@ export async function asignarNumeroNotaCredito(
   returned: FiscalDocument | undefined,
 ) {
   if (!returned?.serie || !returned.numero) return undefined;
-  if (returned.status === 'voided' || returned.status === 'rejected') return undefined;
+  if (!isInForce(returned)) return undefined;
   if (returned.tipo === 'nota_credito') return undefined;
   const seriesKey = returned.tipo === 'factura' ? 'ncFactura' : 'ncBoleta';
   return takeFiscalNumber(core, tenantId, terminalId, 'nota_credito', seriesKey);

@@ -3,7 +3,9 @@ import { companyLock } from '../domain/company-lock';
 import { DomainError } from '../domain/domain-error';
 import { buildEventFactory } from '../domain/events';
 import type { Actor } from '../types/actor';
+import type { Area } from '../types/areas';
 import type { CoreContext } from '../types/context';
+import type { EventContents, EventType } from '../types/event-contents';
 import type { DomainEvent, EventDraft } from '../types/events';
 
 /** What the frame itself reads of a command. */
@@ -72,11 +74,11 @@ export const stepOperationId = (command: Command, step: string) =>
   command.operationId ? `${command.operationId}:${step}` : undefined;
 
 /** An event signed by the command's actor and terminal. */
-export function newEvent<Payload>(
+export function newEvent<Name extends Area, Type extends EventType<Name>>(
   core: CoreContext,
   command: { actor: Actor; terminalId: string },
-  draft: Omit<EventDraft<Payload>, 'actor' | 'terminalId'>,
-): DomainEvent<Payload> {
+  draft: Omit<EventDraft<Name, Type>, 'actor' | 'terminalId'>,
+): DomainEvent<EventContents[Name][Type]> {
   return buildEventFactory(
     core.idGenerator,
     core.clock,

@@ -1,7 +1,8 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { logCarrier, openForReading } from '../../core/adapters/sqlite/adapters';
+import { logCarrier, openForReading, type SqliteCoreAdapters } from '../../core/adapters/sqlite/adapters';
 import { sqliteCoreContext } from '../../core/adapters/sqlite/context';
 import { DomainError } from '../../core/domain/domain-error';
+import { failureText } from './core-service/failure-text';
 import { readHeavily, type ThreadResult, type ThreadTask } from './core-service/heavy-reads';
 import type { LogTask } from './core-service/log-keeper';
 
@@ -9,15 +10,18 @@ import type { LogTask } from './core-service/log-keeper';
 
 const CARRY_LOG_EVERY_MS = 5000;
 
+/** A failure is told in words: what the database throws loses them on the way out of the thread. */
 async function resultOf(task: ThreadTask): Promise<ThreadResult> {
-  const sqlite = openForReading(task.dbPath);
+  let sqlite: SqliteCoreAdapters | undefined;
   try {
+    sqlite = openForReading(task.dbPath);
     return { answer: await readHeavily(sqliteCoreContext(sqlite), task) };
   } catch (error) {
-    if (!(error instanceof DomainError)) throw error;
-    return { message: error.message, code: error.code };
+    if (error instanceof DomainError) return { message: error.message, code: error.code };
+    console.error('[CoreService] consulta fallida:', task.read, error);
+    return { message: failureText(error) };
   } finally {
-    sqlite.db.close();
+    sqlite?.db.close();
   }
 }
 

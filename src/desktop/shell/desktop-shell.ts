@@ -26,8 +26,8 @@ export interface DesktopShell {
   /** Hands a PDF to the system's spooler, or fails with the spooler's own words. */
   printPdf(pdf: Uint8Array, job: PrintJob): Promise<void>;
 
-  /** Opens a web address in the system's browser; any other kind of address opens nothing. */
-  openExternal(address: string): void;
+  /** Opens a web address in the system's browser, and no other kind of address; false where nothing opened. */
+  openExternal(address: string): Promise<boolean>;
   /** Shows a file in its folder. */
   showInFolder(path: string): void;
 

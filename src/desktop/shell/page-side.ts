@@ -107,10 +107,13 @@ export function connectToHost(
 
 /** Keeps the browser behind the page out of sight: its shortcuts, menus, tabs and dropped files. */
 export function hideBrowser(host: HostLink): void {
-  const openOutside = (address: unknown) =>
-    host.send('shell:open-external', new URL(String(address), location.href).href);
+  const openOutside = async (address: unknown) => {
+    const { href } = new URL(String(address), location.href);
+    const opened = await host.request('shell:open-external', href).catch(() => false);
+    if (!opened) window.dispatchEvent(new CustomEvent('link-not-opened', { detail: href }));
+  };
   window.open = (address) => {
-    if (address) openOutside(address);
+    if (address) void openOutside(address);
     return null;
   };
   const leavePage = (event: MouseEvent) => {
@@ -124,7 +127,7 @@ export function hideBrowser(host: HostLink): void {
       event.shiftKey;
     if (!wantsOwnWindow) return;
     event.preventDefault();
-    openOutside(link.href);
+    void openOutside(link.href);
   };
   window.addEventListener('click', leavePage);
   window.addEventListener('auxclick', leavePage);

@@ -1,6 +1,8 @@
 import { expect, it, test } from 'vitest';
 import { openTestWindow } from '../stores/testing';
-import { diaCorto, diaDe, diaISO, diaMes, partesDe } from './moments';
+import { diaCorto, diaDe, diaISO, diaMes, horaDe, momento, partesDe } from './moments';
+import { ventanaDePeriodo } from './periodo';
+import { applyTenantConfig } from './useTenantConfig';
 
 await openTestWindow({});
 
@@ -21,4 +23,15 @@ it('gives the parts of a moment to texts of their own', () => {
     ...[undefined, undefined],
     ...['pronto', '—'],
   ]);
+});
+
+it('bears a zone that nobody knows', () => {
+  applyTenantConfig({ timeZone: 'Lima' });
+  const at = '2026-03-05T02:30:00.000Z';
+  expect([momento(at), diaDe(at), horaDe(at), partesDe(at), diaISO(at)]).toEqual([
+    ...['—', '—', '', undefined],
+    '2026-03-05',
+  ]);
+  expect(diaDe('2026-03-05')).toBe('05/03/2026');
+  expect(ventanaDePeriodo({ modo: 'hoy' }, new Date(at))?.from).toBe('2026-03-05T00:00:00.000Z');
 });

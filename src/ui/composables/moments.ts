@@ -1,4 +1,4 @@
-import { DEFAULT_TIME_ZONE, utcToZonedDay } from '../../core/domain/calendar';
+import { DEFAULT_TIME_ZONE, isTimeZone, utcToZonedDay } from '../../core/domain/calendar';
 import { useTenantConfig } from './useTenantConfig';
 
 /*
@@ -34,7 +34,10 @@ const isBareDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text);
 export function momento(instant: string | null | undefined) {
   if (!instant) return '—';
   const time = Date.parse(instant);
-  return Number.isNaN(time) ? instant : clockOf(isBareDay(instant) ? 'UTC' : shopZone()).format(time);
+  if (Number.isNaN(time)) return instant;
+  const zone = isBareDay(instant) ? 'UTC' : shopZone();
+  // An older till may have stored any text as the zone.
+  return isTimeZone(zone) ? clockOf(zone).format(time) : '—';
 }
 
 /** Without the year, for what waits at the counter: "05/03, 21:30". */

@@ -2,7 +2,7 @@
  * Between two long pieces of work the window rests, so that a scan at the till waits for one of them and not for both.
  */
 
-const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration));
+export const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration));
 
 export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 

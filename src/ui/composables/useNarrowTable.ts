@@ -1,8 +1,8 @@
 import { computed, onBeforeUnmount, type Ref, ref, watch } from 'vue';
 import { isMobileWidth } from '../shell/useRailDrawer';
 
-/** In pixels: what the smallest window leaves a table beside the open menu is less. */
-export const ROOM_FOR_ALL_COLUMNS = 700;
+/** In pixels. Beside the open menu the smallest window leaves a table less, and so does a laptop that draws all larger. */
+export const ROOM_FOR_ALL_COLUMNS = 800;
 
 /** How wide the table in this panel may be. On a narrow screen cards take its place: they have room for every column. */
 export function useTableRoom(panel: Readonly<Ref<HTMLElement | null>>) {

@@ -1,5 +1,6 @@
 import { productByCode } from '../../core/domain/catalogue/product-search';
 import { codeStart, PAUSE_MS, type TypedKey } from './scan-pace';
+import { readScan } from './scan-text';
 import { handScan } from './scans';
 import { knownProducts } from './useCatalogue';
 
@@ -31,7 +32,10 @@ export const keepsCodes = ({ dataset }: Field) => 'code' in dataset;
 export const takesNumber = (field?: Field) =>
   field?.matches('[type="number"], [inputmode="decimal"], [data-numpad]') ?? false;
 
-const isProduct = (text: string) => productByCode(knownProducts.value, text) !== undefined;
+const withCode = (code: string) => productByCode(knownProducts.value, code);
+
+/** Also with a quantity before it. */
+const isProduct = (text: string) => withCode(readScan(text, (code) => withCode(code) !== undefined).term) !== undefined;
 
 export function say(field: Field, events: Iterable<string> = ['input']) {
   for (const type of events) field.dispatchEvent(new Event(type, { bubbles: true }));
@@ -76,8 +80,13 @@ export function watchScans() {
 
   function hold(event: Event) {
     const field = fieldOf(event.target);
-    const leaves = event.type === 'change' && !(field instanceof HTMLSelectElement || field?.type === 'date');
-    if (!event.isTrusted || !pressed || !field || leaves || keepsCodes(field)) return;
+    const isLeft = event.type === 'change' && !(field instanceof HTMLSelectElement || field?.type === 'date');
+    if (isLeft) return tell();
+    if (!event.isTrusted || !pressed || !field || keepsCodes(field)) {
+      // With this event the screen hears of everything.
+      if (held?.field === event.target) held = undefined;
+      return;
+    }
     event.stopImmediatePropagation();
     if (field.value === pressed.key && pressed.said) pressed.replaced = true;
     held = { field, text: field.value, events: new Set(held?.events).add(event.type) };

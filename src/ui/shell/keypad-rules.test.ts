@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { fieldLabel, panelPosition, textAfterKey } from './keypad-rules';
 
@@ -18,45 +19,67 @@ it.each([
   expect(textAfterKey(text, key, onlyWhole)).toBe(after);
 });
 
+const fieldAt = (top: number, left: number, width = 90) => ({ top, bottom: top + 40, left, right: left + width });
+
 it.each([
-  ['below the field', { top: 100, bottom: 140, left: 50 }, { top: 148, left: 50 }],
-  ['above it near the lower edge', { top: 500, bottom: 540, left: 50 }, { top: 192, left: 50 }],
-  ['inside the window to the right', { top: 100, bottom: 140, left: 990 }, { top: 148, left: 740 }],
-])('stands %s', (_, field, position) => {
-  expect(panelPosition(field, 1000, 600)).toEqual(position);
+  ['below the field', fieldAt(100, 50), { top: 148, left: 50 }],
+  ['above it near the lower edge', fieldAt(500, 50), { top: 222, left: 50 }],
+  ['inside the window to the right', fieldAt(100, 990), { top: 148, left: 740 }],
+])('stands %s', (_, field, place) => {
+  expect(panelPosition(field, 1000, 600)).toMatchObject(place);
 });
 
 it('stands beside a dialog, unless it would cover what is typed there', () => {
-  const field = { top: 300, bottom: 340, left: 570 };
-  expect(panelPosition(field, 1180, 720, { dialog: { top: 170, bottom: 660, left: 298 } })).toEqual({
-    top: 170,
-    left: 38,
-  });
-  expect(panelPosition(field, 1180, 720, { dialog: { top: 500, bottom: 660, left: 202 } })).toEqual({
-    top: 412,
-    left: 0,
-  });
-  expect(panelPosition(field, 1180, 720, { dialog: { top: 170, bottom: 660, left: 150 } })).toEqual({
-    top: 348,
-    left: 570,
-  });
+  const field = fieldAt(300, 570);
+  const beside = (top: number, left: number) =>
+    panelPosition(field, 1180, 720, { dialog: { top, bottom: 660, left, right: 1180 - left } });
+  expect(beside(170, 298)).toMatchObject({ top: 170, left: 38 });
+  expect(beside(500, 202)).toMatchObject({ top: 442, left: 0 });
+  expect(beside(170, 150)).toMatchObject({ top: 348, left: 570 });
 });
 
 it('leaves the button in sight that adds what the number is for', () => {
-  const field = (top: number) => ({ top, bottom: top + 40, left: 600 });
-  const strip = (top: number, left = 300) => ({ top, bottom: top + 120, left });
-  expect(panelPosition(field(150), 940, 600, { strip: strip(130) })).toEqual({ top: 258, left: 600 });
-  expect(panelPosition(field(440), 940, 600, { strip: strip(420) })).toEqual({ top: 112, left: 600 });
-  expect(panelPosition(field(240), 940, 600, { strip: strip(220) })).toEqual({ top: 292, left: 40 });
-  expect(panelPosition(field(240), 940, 600, { strip: strip(220, 90) })).toEqual({ top: 292, left: 300 });
+  const withStrip = (top: number, left = 300) =>
+    panelPosition(fieldAt(top + 20, 600), 940, 600, { strip: { top, bottom: top + 120, left, right: 900 } });
+  expect(withStrip(130)).toMatchObject({ top: 258, left: 600 });
+  expect(withStrip(420)).toMatchObject({ top: 142, left: 600 });
+  expect(withStrip(220)).toMatchObject({ top: 322, left: 40 });
+  expect(withStrip(220, 90)).toMatchObject({ top: 322, left: 300 });
 });
 
-it('stays in a window too low for both', () => {
-  expect(panelPosition({ top: 180, bottom: 220, left: 0 }, 1000, 400)).toEqual({ top: 92, left: 8 });
-  expect(panelPosition({ top: 100, bottom: 140, left: 0 }, 1000, 250)).toEqual({ top: 8, left: 8 });
+it('never covers its field, and has keys for fingers in any window of at least 600 px', () => {
+  const someBox = (width: number, height: number) =>
+    fc
+      .tuple(
+        fc.nat(height - 44),
+        fc.nat(width - 60),
+        fc.integer({ min: 60, max: width }),
+        fc.integer({ min: 24, max: 44 }),
+      )
+      .map(([top, left, wide, high]) => ({ top, bottom: top + high, left, right: Math.min(width, left + wide) }));
+  const scene = fc
+    .record({ width: fc.integer({ min: 700, max: 1400 }), height: fc.integer({ min: 400, max: 900 }) })
+    .chain(({ width, height }) =>
+      fc.record({
+        ...{ width: fc.constant(width), height: fc.constant(height), field: someBox(width, height) },
+        ...{ dialog: fc.option(someBox(width, height)), grown: fc.option(fc.nat(80)) },
+      }),
+    );
+  fc.assert(
+    fc.property(scene, ({ width, height, field, dialog, grown }) => {
+      const strip = grown === null ? undefined : { ...field, top: field.top - grown, bottom: field.bottom + grown };
+      const panel = panelPosition(field, width, height, { dialog: dialog ?? undefined, strip });
+      const beside = panel.left >= field.right || panel.left + 252 <= field.left;
+      expect(beside || panel.top >= field.bottom || panel.top + panel.height <= field.top).toBe(true);
+      expect(Math.min(panel.top, panel.left)).toBeGreaterThanOrEqual(0);
+      expect(panel.top + panel.height).toBeLessThanOrEqual(height);
+      if (height >= 600) expect(panel.height).toBe(270);
+    }),
+  );
 });
 
 it('names the field by what it has', () => {
   expect(fieldLabel([null, '', ' Monto recibido del cliente hoy '])).toBe('Monto recibido del clien');
-  expect(fieldLabel([null, '', undefined])).toBe('Número');
+  expect(fieldLabel([null, 'Monto (S/)', '0.00'])).toBe('Monto (S/)');
+  expect(fieldLabel([null, undefined, '0.00'])).toBe('Número');
 });

@@ -6,7 +6,8 @@ export function textAfterKey(text: string, key: string, onlyWhole: boolean) {
   return text === '0' ? key : text + key;
 }
 
-const PANEL = { width: 252, height: 300 };
+/** With keys as high as a finger needs, a window of 600 px has room for it above or below any one field. */
+const PANEL = { width: 252, height: 270 };
 const GAP = 8;
 const STEPPER = 48;
 
@@ -14,6 +15,13 @@ interface Box {
   top: number;
   left: number;
   bottom: number;
+  right: number;
+}
+
+interface Place {
+  top: number;
+  left: number;
+  height: number;
 }
 
 /** What the panel may cover at the edge of a dialog: no more than icons and names stand there. */
@@ -25,36 +33,56 @@ interface Surroundings {
   strip?: Box;
 }
 
+const covers = ({ top, left, height }: Place, field: Box) =>
+  top < field.bottom && top + height > field.top && left < field.right && left + PANEL.width > field.left;
+
 /**
- * Beside the dialog, whose other fields and buttons are needed too, where it leaves the room. Else beside the field and
- * inside the window: below it and its strip, else above them, else as low as the window allows: there beside the strip,
- * or at least over the product's name rather than over the buttons that step down from this number and add the product.
+ * Never over the field: a finger that touches it again would hit a key. Beside the dialog, whose other fields and buttons
+ * are needed too, where it leaves the room. Else below the field and its strip, else above them, else as low as the
+ * window allows: there beside the strip, or at least over the product's name rather than over the buttons that step down
+ * from this number and add the product. Where all of that fails, the keys are as low as the room beside the field.
  */
 export function panelPosition(
   field: Box,
   windowWidth: number,
   windowHeight: number,
   { dialog, strip = field }: Surroundings = {},
-) {
+): Place {
   const lowest = Math.max(GAP, windowHeight - PANEL.height - GAP);
+  const left = Math.max(GAP, Math.min(field.left, windowWidth - PANEL.width - GAP));
+  const places = [
+    { top: strip.bottom + GAP, left },
+    { top: strip.top - GAP - PANEL.height, left },
+    { top: lowest, left: strip.left - GAP - PANEL.width },
+    { top: lowest, left: field.left - STEPPER - PANEL.width },
+    { top: lowest, left: field.right + GAP },
+  ];
+  // At the very edge of the window if need be: a few pixels more would hide what is typed first in a field.
   if (dialog && PANEL.width - dialog.left <= COVERED) {
-    const top = Math.min(Math.max(GAP, dialog.top), lowest);
-    // At the very edge of the window if need be: a few pixels more would hide what is typed first in a field.
-    return { top, left: Math.max(0, dialog.left - GAP - PANEL.width) };
+    places.unshift({
+      top: Math.min(Math.max(GAP, dialog.top), lowest),
+      left: Math.max(0, dialog.left - GAP - PANEL.width),
+    });
   }
-  const below = strip.bottom + GAP;
-  const above = strip.top - GAP - PANEL.height;
-  const top = below + PANEL.height <= windowHeight ? below : above >= 0 ? above : lowest;
-  const beside = [strip.left - GAP, field.left - STEPPER].find((right) => right >= PANEL.width);
-  if (top === lowest && strip !== field && beside) return { top, left: beside - PANEL.width };
-  const rightmost = Math.max(GAP, windowWidth - PANEL.width - GAP);
-  return { top, left: Math.min(Math.max(GAP, field.left), rightmost) };
+  const free = places
+    .map((place) => ({ ...place, height: PANEL.height }))
+    .find(
+      (place) =>
+        Math.min(place.top, place.left) >= 0 &&
+        place.top + place.height <= windowHeight &&
+        place.left + PANEL.width <= windowWidth &&
+        !covers(place, field),
+    );
+  if (free) return free;
+  const above = field.top - 2 * GAP;
+  const below = windowHeight - field.bottom - 2 * GAP;
+  return above > below ? { top: GAP, left, height: above } : { top: field.bottom + GAP, left, height: below };
 }
 
 const LABEL_LENGTH = 24;
 
-/** What the panel calls the number it takes: the first of these names that the field has. */
+/** What the panel calls the number it takes: the first of these names that the field has. "0.00" is none. */
 export function fieldLabel(names: readonly (string | null | undefined)[]) {
-  const name = names.find((text) => text?.trim()) ?? 'Número';
+  const name = names.find((text) => text && /\p{L}/u.test(text)) ?? 'Número';
   return name.trim().slice(0, LABEL_LENGTH);
 }

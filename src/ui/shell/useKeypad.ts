@@ -10,8 +10,6 @@ const el = shallowRef<HTMLInputElement>();
 const label = ref('');
 /** What was composed so far. A number field can't hold "12." on the way to "12.5", so the text is kept here. */
 const value = ref('');
-/** Where the field stands in the window. */
-const rect = shallowRef<DOMRect>();
 /** Once scrolled away, the field needs no keys: they would cover what the finger looks for. */
 const inSight = ref(true);
 /** Whether this terminal uses the keypad at all. */
@@ -38,7 +36,6 @@ function bind(input: HTMLInputElement, caption: string) {
   el.value = input;
   label.value = caption;
   value.value = input.value;
-  refreshRect();
   inSight.value = true;
   sight = new IntersectionObserver((changes) => {
     inSight.value = changes.at(-1)?.isIntersecting ?? true;
@@ -54,17 +51,12 @@ function unbind(input: HTMLInputElement | undefined) {
   el.value = undefined;
   label.value = '';
   value.value = '';
-  rect.value = undefined;
 }
 
 /** A touch, a scanner or the screen itself may have brought another amount into the field. */
 function reread() {
   const text = el.value?.value ?? '';
   if (value.value !== `${text}.`) value.value = text;
-}
-
-function refreshRect() {
-  rect.value = el.value?.getBoundingClientRect();
 }
 
 function press(key: string) {
@@ -83,8 +75,8 @@ function press(key: string) {
 }
 
 const keypad = reactive({
-  ...{ el, label, value, rect, on, isTouch, enabled, signed, visible },
-  ...{ togglePref, bind, unbind, reread, refreshRect, press },
+  ...{ el, label, value, on, isTouch, enabled, signed, visible },
+  ...{ togglePref, bind, unbind, reread, press },
 });
 
 /** The on-screen keypad of the window: one for all fields. */

@@ -157,7 +157,7 @@ test('a shop can open, stock up and sell without a file', async () => {
 
 afterEach(() => vi.useRealTimers());
 
-test('the clock never stands still nor goes back, whatever the machine says', () => {
+test('the clock never stands still, and goes back only where the machine’s was plainly wrong', () => {
   vi.useFakeTimers({ now: Date.parse('2026-01-01T10:00:00.000Z') });
   const clock = new SystemClock();
   const milliseconds = () => clock.nowISO().slice(17);
@@ -166,4 +166,6 @@ test('the clock never stands still nor goes back, whatever the machine says', ()
   expect(milliseconds()).toBe('00.003Z');
   vi.setSystemTime(Date.parse('2026-01-01T10:00:07.000Z'));
   expect(milliseconds()).toBe('07.000Z');
+  vi.setSystemTime(Date.parse('2025-12-31T10:00:00.000Z'));
+  expect([clock.nowISO(), clock.nowISO()]).toEqual(['2025-12-31T10:00:00.000Z', '2025-12-31T10:00:00.001Z']);
 });

@@ -19,6 +19,7 @@ type QuickReads = Pick<
   FocusedReads,
   | 'getStockMovementById'
   | 'listStockMovementsByProduct'
+  | 'listStockMovementsByProductSince'
   | 'listStockMovementsBySource'
   | 'listStockMovementsBetween'
   | 'listTransferMovements'
@@ -68,6 +69,9 @@ export function inventoryRecords(sql: Statements): InventoryRecords & QuickReads
         productId,
         limit ?? null,
       ),
+    listStockMovementsByProductSince: movements.where(
+      'tenant_id = $1 AND product_id = $2 AND created_at >= $3 ORDER BY created_at DESC',
+    ),
     listStockMovementsBySource: movements.where('tenant_id = $1 AND source_id = $2 ORDER BY created_at DESC'),
     listTransferMovements: movements.where(
       "tenant_id = $1 AND source_type IN ('transfer_out', 'transfer_in', 'merma') ORDER BY created_at DESC",

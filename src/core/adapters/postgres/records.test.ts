@@ -4,6 +4,7 @@ import { lendSchema } from '../../testing/postgres-shop';
 import { aLayer, aMovement, aProduct, aSale, aSaleReturn } from '../../testing/records';
 import { createPostgresCoreAdapters, type PostgresCoreAdapters } from './adapters';
 import type { ConnectionPool } from './connections';
+import { createCompanyTables } from './schema';
 
 let pool: ConnectionPool;
 let adapters: PostgresCoreAdapters;
@@ -119,4 +120,27 @@ it('an older configuration never replaces a newer one, and an empty column reads
   });
   expect(read).not.toHaveProperty('operationMode');
   expect(await configs.getByTenantId('other')).toBeNull();
+});
+
+it('a table from before a field was added gets its column at the next start, and no other is altered', async () => {
+  const altered = () =>
+    pool.query(`SELECT xmin::text AS at, relname FROM pg_class WHERE relnamespace = current_schema()::regnamespace
+                AND relkind = 'r' ORDER BY relname`);
+  await pool.query('ALTER TABLE core_products DROP COLUMN detraction_code, DROP COLUMN sku');
+  const before = await altered();
+  await createCompanyTables(pool);
+  const after = await altered();
+  const changed = after.rows.filter((row, place) => JSON.stringify(row) !== JSON.stringify(before.rows[place]));
+  expect(changed).toMatchObject([{ relname: 'core_products' }]);
+  await store.saveProduct(aProduct('p', { detractionCode: '022' }));
+  expect(await store.getProductBySku('shop', 'P')).toMatchObject({ detractionCode: '022' });
+});
+
+it('text that the database refuses is mended in a time that grows with the text', async () => {
+  const value = `${'\\'.repeat(50_000)}\0\ud800 \\u0000`;
+  const began = performance.now();
+  await store.saveProduct(aProduct('p', { attributes: [{ attributeId: 'a', code: 'a', value }] }));
+  expect(performance.now() - began).toBeLessThan(500);
+  const stored = await store.getProductById('p');
+  expect(stored?.attributes[0]?.value).toBe(`${'\\'.repeat(50_000)}\ufffd\ufffd \\u0000`);
 });

@@ -1,4 +1,4 @@
-import { uncoveredQuantity } from '../../domain/stock/negative-sales';
+import { awaitedThere } from '../../domain/stock/negative-sales';
 import type { FocusedReads, SaleFilter, SalesRecords } from '../../types/read-model-store';
 import { SET_ASIDE, WITHOUT_STOCK } from './conditions';
 import { instantText, jsonText } from './kinds';
@@ -33,9 +33,10 @@ export function salesRecords(sql: Statements): SalesRecords & QuickReads {
         return sales.select('tenant_id = $1 AND customer_id = $2 ORDER BY created_at', tenantId, filter.customerId);
       case 'provisional':
         return sales.select(
-          `tenant_id = $1 AND location_id = $2 AND ${WITHOUT_STOCK} ORDER BY created_at`,
+          `tenant_id = $1 AND (location_id = $2 OR items @> CAST($3 AS jsonb)) AND ${WITHOUT_STOCK} ORDER BY created_at`,
           tenantId,
           filter.locationId,
+          jsonText([{ provisionalLocationId: filter.locationId }]),
         );
     }
   }
@@ -56,8 +57,8 @@ export function salesRecords(sql: Statements): SalesRecords & QuickReads {
         jsonText([{ sessionId }]),
       ),
     listSalesAwaitingStock: async (tenantId, productId, locationId) =>
-      (await findSales(tenantId, { tipo: 'provisional', locationId })).filter(({ items }) =>
-        items.some((line) => line.productId === productId && uncoveredQuantity(line) > 0),
+      (await findSales(tenantId, { tipo: 'provisional', locationId })).filter((sale) =>
+        sale.items.some((line) => awaitedThere(sale, line, productId, locationId) > 0),
       ),
     listOpenSales: sales.where("tenant_id = $1 AND status = 'open' ORDER BY created_at"),
     listVoidedSales: sales.where("tenant_id = $1 AND status = 'voided' ORDER BY created_at"),

@@ -189,6 +189,7 @@ const QUESTIONS: ((store: ReadModelStore) => Promise<object[]>)[] = [
   (store) => store.listPromotionsNotOver('shop', SOON),
   (store) => store.listStockMovementsSince('shop', 'tienda', SOON),
   (store) => store.listStockMovementsByProduct('shop', 'arroz', 4),
+  (store) => store.listStockMovementsByProductSince('shop', 'arroz', SOON),
   (store) => store.listStockMovementsBetween('shop', TEN, SOON),
   (store) => store.listTransferMovements('shop'),
   async (store) => inOneOrder(await store.listStockBalancesByProduct('shop', 'arroz')),

@@ -162,8 +162,19 @@ function keysOf(columns: { field: string; name: string }[], key: string[] | unde
   return { key: keyNames, kept: [...keyNames, ...names(kept)] };
 }
 
-/** Both create what is missing and leave what is there. */
-export const tableStatements = ({ name, columns, key, indexes }: TableShape) => [
-  `CREATE TABLE IF NOT EXISTS ${name} (${columns.map((column) => `${column.name} ${column.type}`).join(', ')}, PRIMARY KEY (${key.join(', ')}))`,
-  ...indexes.map((covers, place) => `CREATE INDEX IF NOT EXISTS ${name}_${place + 1} ON ${name} ${covers}`),
-];
+const typed = ({ name, type }: TableShape['columns'][0]) => `${name} ${type}`;
+
+/**
+ * What makes the table, or gives the one that is there the columns that its records have got since. They touch nothing
+ * else: to alter a table is to wait for everybody who works with it.
+ */
+export function tableStatements({ name, columns, key, indexes }: TableShape, present: ReadonlySet<string> | undefined) {
+  const lacking = columns.filter((column) => !present?.has(column.name));
+  const made = present
+    ? lacking.map((column) => `ALTER TABLE ${name} ADD COLUMN IF NOT EXISTS ${typed(column)}`)
+    : [`CREATE TABLE IF NOT EXISTS ${name} (${columns.map(typed).join(', ')}, PRIMARY KEY (${key.join(', ')}))`];
+  return [
+    ...made,
+    ...indexes.map((covers, place) => `CREATE INDEX IF NOT EXISTS ${name}_${place + 1} ON ${name} ${covers}`),
+  ];
+}

@@ -17,7 +17,7 @@ async function renaming() {
         aggregateId: 'tienda',
         aggregateType: 'location',
         type: 'LocationUpdated',
-        payload: { name },
+        payload: { locationId: 'tienda', code: 'TIENDA', name, type: 'store' },
       });
       await record(shop, [event], () => readModelStore.saveLocation({ ...shop.tienda, name }));
       await later();

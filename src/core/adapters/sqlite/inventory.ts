@@ -30,6 +30,7 @@ type InventoryFocusedReads = Pick<
   FocusedReads,
   | 'getStockMovementById'
   | 'listStockMovementsByProduct'
+  | 'listStockMovementsByProductSince'
   | 'listStockMovementsBySource'
   | 'listTransferMovements'
   | 'listSerialMovements'
@@ -84,6 +85,9 @@ export function inventoryRecords(
         productId,
         limit,
       ),
+    listStockMovementsByProductSince: movements.where(
+      `tenant_id = ? AND ${PRODUCT_OF} = ? AND created_at >= ? ORDER BY created_at DESC`,
+    ),
     listStockMovementsBySource: movements.where(`tenant_id = ? AND ${SOURCE_OF} = ? ORDER BY created_at DESC`),
     listTransferMovements: movements.where(`tenant_id = ? AND ${TRANSFER_MOVEMENT} ORDER BY created_at DESC`),
     listSerialMovements: movements.where(`tenant_id = ? AND ${WITH_SERIALS} ORDER BY created_at DESC`),

@@ -54,6 +54,7 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'products given up': (store) => store.listInactiveProductIds('shop'),
   'a product code': (store) => store.getProductBySku('shop', 'A'),
   'movements of a product': (store) => store.listStockMovementsByProduct('shop', 'p'),
+  'latest movements of a product': (store) => store.listStockMovementsByProductSince('shop', 'p', '2026'),
   'movements of a document': (store) => store.listStockMovementsBySource('shop', 's'),
   'movements between sites': (store) => store.listTransferMovements('shop'),
   'movements with serials': (store) => store.listSerialMovements('shop'),
@@ -168,6 +169,7 @@ const saleFields = fc.record({
         promotionId: maybe('oferta'),
         provisionalQuantity: optional(fc.integer({ min: 0, max: 2 })),
         provisionalReconciledQuantity: optional(fc.integer({ min: 0, max: 2 })),
+        provisionalLocationId: maybe('tienda', 'almacen'),
       })
       .map(({ productId, ...line }) => aSaleLine(productId, line)),
     { minLength: 1, maxLength: 2 },
@@ -203,6 +205,7 @@ const READS: ((reads: ReturnType<typeof focusedReads> & Pick<ReadModelStore, 'fi
   (reads) => reads.listCostVariancesBetween('shop', '2026-01-12', '2026-01-18'),
   (reads) => reads.listStockMovementsByProduct('shop', 'leche'),
   (reads) => reads.listStockMovementsByProduct('shop', 'leche', 1),
+  (reads) => reads.listStockMovementsByProductSince('shop', 'leche', '2026-01-12'),
   (reads) => reads.listStockMovementsBySource('shop', 'd1'),
   (reads) => reads.listTransferMovements('shop'),
   (reads) => reads.listSerialMovements('shop'),

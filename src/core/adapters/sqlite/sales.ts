@@ -1,5 +1,5 @@
 import { ventaCumple } from '../../domain/sales/sale-model';
-import { uncoveredQuantity } from '../../domain/stock/negative-sales';
+import { awaitedThere, uncoveredQuantity } from '../../domain/stock/negative-sales';
 import { oldestFirst } from '../../domain/text';
 import type { FocusedReads, SaleFilter, SalesRecords } from '../../types/read-model-store';
 import type { SaleReadModel } from '../../types/sales';
@@ -69,9 +69,9 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
         return sales.select(`tenant_id = ? AND ${SALE_CUSTOMER} = ? ORDER BY created_at`, tenantId, filter.customerId);
       case 'provisional':
         return sales.select(
-          `tenant_id = ? AND ${SALE_PROVISIONAL} AND json_extract(model_json, '$.locationId') = ? ORDER BY created_at`,
+          `tenant_id = ? AND ${SALE_PROVISIONAL} AND instr(model_json, ?) > 0 ORDER BY created_at`,
           tenantId,
-          filter.locationId,
+          JSON.stringify(filter.locationId),
         );
       default:
         return [];
@@ -106,7 +106,9 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
         .filter((sale) => sale !== null)
         .filter(
           (sale) =>
-            sale.tenantId === tenantId && sale.locationId === locationId && awaitedProducts(sale).includes(productId),
+            sale.tenantId === tenantId &&
+            sale.status === 'paid' &&
+            sale.items.some((line) => awaitedThere(sale, line, productId, locationId) > 0),
         )
         .sort(oldestFirst('createdAt'));
     },

@@ -21,6 +21,19 @@ it('a customer’s store credit informs between sale and collection of one insta
   ]);
 });
 
+it('a payment after seven in the evening stands before the next day’s invoice', () => {
+  const statement = {
+    charges: [
+      { invoiceId: 'i', date: '2026-03-02', amount: 100 },
+      { invoiceId: 'next', date: '2026-03-03', amount: 30 },
+    ],
+    creditNotes: [],
+    payments: [{ paymentId: 'p', createdAt: '2026-03-03T00:30:00.000Z', amount: 100 }],
+    settledAdvances: [],
+  } as unknown as SupplierStatement;
+  expect(libroDelProveedor(statement).map(({ saldo }) => saldo)).toEqual([100, 0, 30]);
+});
+
 it('a detracción deposit lowers a supplier’s debt only beyond the invoices’ detracciones', () => {
   const payment = (paymentId: string, kind: string, amount: number, day: string) => ({
     paymentId,

@@ -10,6 +10,7 @@ import type {
 import type { SaleReturnReadModel } from '../../types/returns';
 import type { SaleReadModel } from '../../types/sales';
 import type { PaymentMethod } from '../../types/tenant-config';
+import { MOST_DAYS } from '../calendar';
 import { formatFiscalNumber } from '../document-numbers';
 import { refundsOf } from '../documents/sale-returns';
 import { roundMoney } from '../rounding';
@@ -150,7 +151,8 @@ const saleNumber = ({ fiscal, documentNumber, saleId }: Charge) =>
 /** Stores that keep times as dates hand them over as such. */
 const isoText = (time: string | Date) => (typeof time === 'string' ? time : time.toISOString());
 
-const dueTime = (soldAt: string, creditTermDays: number) => Date.parse(soldAt) + Math.max(0, creditTermDays) * DAY_MS;
+const dueTime = (soldAt: string, creditTermDays: number) =>
+  Date.parse(soldAt) + Math.min(Math.max(0, creditTermDays), MOST_DAYS) * DAY_MS;
 
 /** Charges and collections of one customer; the records may be the whole shop's. */
 export function buildCustomerStatement(

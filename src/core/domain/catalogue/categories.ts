@@ -1,3 +1,4 @@
+import type { AllFields } from '../../types/all-fields';
 import type { CategoryReadModel, CreateCategory, UpdateCategory } from '../../types/categories';
 import { DomainError } from '../domain-error';
 import { requiredText } from '../required-text';
@@ -7,7 +8,7 @@ const MAX_CATEGORY_LEVEL = 4;
 type NewCategory = Pick<CreateCategory, 'name' | 'parentCategoryId' | 'nameTemplate'> &
   Pick<CategoryReadModel, 'tenantId' | 'categoryId' | 'code'> & { nowISO: string };
 
-export function buildCategoryModel(input: NewCategory): CategoryReadModel {
+export function buildCategoryModel(input: NewCategory): AllFields<CategoryReadModel> {
   const { tenantId, categoryId, parentCategoryId, nameTemplate, nowISO } = input;
   return {
     tenantId,

@@ -1,11 +1,33 @@
 import type { PlannedRow } from '../../types/product-import';
 import { roundTo } from '../rounding';
-import { parseNumber, parseUnit, type SheetRow, separarCodigos } from './import-cells';
+import { parseNumber, parseUnit, type SheetRow, separarCodigos, unitAmong } from './import-cells';
+
+/** A product's row, to which the rows below may add. */
+export interface OpenProduct {
+  planned: PlannedRow;
+  /** Its units under the codes that the catalogue has for them. */
+  ownUnits: readonly string[];
+  /** It doesn't come in, so neither does what adds to it. */
+  isLeftOut: boolean;
+}
+
+/** A row that adds a unit or a volume price to a product above it. */
+export function planPart(row: SheetRow, product: OpenProduct): PlannedRow {
+  const isTier = row.tierFrom !== 0;
+  if (!product.isLeftOut) return isTier ? planTier(row, product) : planPresentation(row, product);
+  return childRow(row, product.planned, {
+    isPresentation: !isTier,
+    isTier,
+    baseUnitCode: parseUnit(row.cell('unit')),
+    salePrice: parseNumber(row.cell('price')),
+    errors: [`Se suma a la fila ${product.planned.rowNumber}, que no se importa`],
+  });
+}
 
 /** A volume price for a unit that the product sells. */
-export function planTier(row: SheetRow, product: PlannedRow): PlannedRow {
+function planTier(row: SheetRow, { planned: product, ownUnits }: OpenProduct): PlannedRow {
   const { tierFrom } = row;
-  const unitCode = parseUnit(row.cell('unit'));
+  const unitCode = unitAmong(ownUnits, row.cell('unit'));
   const salePrice = parseNumber(row.cell('price'));
   const presentation = product.presentations.find((each) => each.unitCode === unitCode);
   // The catalogue keeps factors with two decimals; the threshold must be reachable with that factor.
@@ -18,6 +40,7 @@ export function planTier(row: SheetRow, product: PlannedRow): PlannedRow {
       'Una fila no puede ser presentación y escala a la vez: usa "Factor" para la presentación y "Desde" para la escala, en filas separadas',
     );
   }
+  if (!(tierFrom > 0)) errors.push(`Desde inválido: "${row.text('tierFrom')}" (un solo número, mayor a cero)`);
   if (!unitCode) {
     errors.push('La escala necesita la Unidad a la que le baja el precio');
   } else if (unitCode !== product.baseUnitCode && !presentation) {
@@ -35,19 +58,13 @@ export function planTier(row: SheetRow, product: PlannedRow): PlannedRow {
 }
 
 /** A further unit in which the product is sold. */
-export function planPresentation(row: SheetRow, product: PlannedRow): PlannedRow {
+function planPresentation(row: SheetRow, { planned: product, ownUnits }: OpenProduct): PlannedRow {
   const { factor, sku } = row;
-  const unitCode = parseUnit(row.cell('unit'));
+  const unitCode = unitAmong(ownUnits, row.cell('unit'));
   const salePrice = parseNumber(row.cell('price'));
 
   const errors: string[] = [];
-  if (!(factor > 0)) {
-    errors.push(
-      sku
-        ? `Fila repetida para "${sku}": si es una presentación indica el Factor (cuántas unidades base trae); si es otro producto, cambia el SKU`
-        : `Fila repetida para "${product.name}": si es una presentación indica el Factor; si es otro producto, dale un SKU propio o cambia el nombre`,
-    );
-  }
+  if (!(factor > 0)) errors.push(`Factor inválido: "${row.text('factor')}" (un solo número, mayor a cero)`);
   if (!unitCode) {
     errors.push('La presentación necesita su Unidad (caja, saco…)');
   } else if (unitCode === product.baseUnitCode) {
@@ -64,6 +81,30 @@ export function planPresentation(row: SheetRow, product: PlannedRow): PlannedRow
   }
   return childRow(row, product, { isPresentation: true, baseUnitCode: unitCode, salePrice, errors });
 }
+
+/** A row whose SKU or name an earlier product has. That one is good, so only this one hears of it. */
+export function planRepeated(row: SheetRow, { planned: first }: OpenProduct, hasFactors: boolean): PlannedRow {
+  return {
+    ...childRow(row, first, {
+      baseUnitCode: parseUnit(row.cell('unit')) || 'unit',
+      salePrice: parseNumber(row.cell('price')),
+      errors: [hasFactors ? repeatedBesideFactors(row) : repeatedAmongProducts(row, first)],
+    }),
+    action: 'create',
+    name: row.typedName || first.name,
+  };
+}
+
+const repeatedBesideFactors = (row: SheetRow) =>
+  row.text('sku')
+    ? `Fila repetida para "${row.sku}": si es una presentación indica el Factor (cuántas unidades base trae); si es otro producto, cambia el SKU`
+    : `Fila repetida para "${row.typedName}": si es una presentación indica el Factor; si es otro producto, dale un SKU propio o cambia el nombre`;
+
+/** For lists that know nothing of presentations. */
+const repeatedAmongProducts = (row: SheetRow, { rowNumber }: PlannedRow) =>
+  row.text('sku')
+    ? `El SKU "${row.sku}" ya está en la fila ${rowNumber}: si es otro producto, cambia el SKU`
+    : `"${row.typedName}" ya está en la fila ${rowNumber}: si es otro producto, dale un SKU o un código de barras propio, o cambia el nombre`;
 
 const childRow = (
   { rowNumber, sku }: SheetRow,

@@ -48,11 +48,27 @@ test.each<[ImportCell, number]>([
   ['s/.1,234.50', 1234.5],
   ['S/ .50', 0.5],
   ['2,5', 2.5],
-  ['1.234,5', 1.2345],
+  ['1.234,50', 1234.5],
+  ['S/ 1 234.50', 1234.5],
+  ["1'234,567.50", 1234567.5],
+  ['Precio: 4.50', 4.5],
+  ['Precio - 4.50.-', 4.5],
+  ['4.50*', 4.5],
+  ['S/ 4.50 x m2', 4.5],
+  ['Und.12', 12],
+  ['12-pack', 12],
+  ['-S/ 5', -5],
+  ['5-', -5],
   ['n/a', 0],
   [undefined, 0],
   ['-', Number.NaN],
   ['1,2,3', Number.NaN],
+  ['s/ 29\ns/ 35', Number.NaN],
+  ['2 x 5.00', Number.NaN],
+  ['S/ 4.50 (pack 6)', Number.NaN],
+  ['4.50,5.00', Number.NaN],
+  ['4.50 100 g', Number.NaN],
+  ['1/2', Number.NaN],
 ])('%s reads %d', (cell, number) => expect(parseNumber(cell)).toBe(number));
 
 test('the IGV reads as a fraction however it is written', () => {
@@ -80,6 +96,14 @@ test.each([
 test('a cell may hold several barcodes', () => {
   expect(separarCodigos(' 775; 776,\n777 ')).toEqual({ gtin: '775', extraGtins: ['776', '777'] });
   expect(separarCodigos(' ; ')).toEqual({});
+});
+
+test('"Artículo" is the name where nothing else is', () => {
+  const article = define('articulo', 'Artículo', {});
+  const nameIn = (headers: string[], definitions = [brand]) => mapHeaders(headers, definitions).system.name;
+  expect(nameIn(['Artículo', 'Precio'])).toBe('Artículo');
+  expect(nameIn(['Artículo', 'Precio', 'Descripción'])).toBe('Descripción');
+  expect(nameIn(['Artículo', 'Productos'], [article])).toBe('Productos');
 });
 
 test('the first header of a column is its own; others name attributes or nothing', () => {

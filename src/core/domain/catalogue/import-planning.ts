@@ -17,6 +17,7 @@ import { roundTo } from '../rounding';
 import { resolveApplicableAttributes } from './attributes';
 import {
   cellText,
+  isUnreadable,
   mapHeaders,
   normalizeText,
   parseMeasure,
@@ -26,10 +27,17 @@ import {
   type SheetRow,
   separarCodigos,
   sheetRow,
+  unitAmong,
+  WITHOUT_PRICE_COLUMN,
 } from './import-cells';
-import { planPresentation, planTier, positiveOrZero } from './import-child-rows';
+import { type OpenProduct, planPart, planRepeated, positiveOrZero } from './import-child-rows';
+import { indexExisting } from './import-matching';
+import { comparableCode } from './product-model';
 import { composeProductName, resolveNameTemplate } from './product-names';
 import { catalogUnit } from './unit-catalog';
+
+/** Units that always hold several others. */
+const SEVERAL_IN_ONE = ['box', 'dozen', 'sixpack'];
 
 /** What the rows read so far have built up. */
 interface Planning {
@@ -40,9 +48,13 @@ interface Planning {
   applicable: Map<string | undefined, AttributeDefinitionReadModel[]>;
   /** The active values of each "list" attribute, by its id and then by their folded text. */
   vocabularies: Map<string, Map<string, AttributeValue>>;
-  productsBySku: Map<string, PlannedRow>;
-  productsByName: Map<string, PlannedRow | 'ambiguous'>;
-  latestProduct?: PlannedRow;
+  existing: ReturnType<typeof indexExisting>;
+  /** The products' rows by SKU and by name, repeated ones too. */
+  productsBySku: Map<string, OpenProduct[]>;
+  productsByName: Map<string, OpenProduct[]>;
+  latestProduct?: OpenProduct;
+  /** Barcodes of the rows so far. */
+  codes: Set<string>;
   newCategories: Map<string, NewCategory>;
   newValues: Map<string, NewValue>;
 }
@@ -60,8 +72,10 @@ export function planImport(rawRows: readonly RawRow[], headers: readonly string[
     vocabularies: new Map(
       context.attributeDefs.map(({ attributeId, values }) => [attributeId, indexVocabulary(values)]),
     ),
+    existing: indexExisting(context.existingBySku),
     productsBySku: new Map(),
     productsByName: new Map(),
+    codes: new Set(),
     newCategories: new Map(),
     newValues: new Map(),
   };
@@ -74,35 +88,76 @@ export function planImport(rawRows: readonly RawRow[], headers: readonly string[
   };
 }
 
-function planRow(planning: Planning, row: SheetRow): PlannedRow {
-  const { sku, typedName, factor, tierFrom } = row;
-  const isChild = factor > 0 || tierFrom > 0;
-  const product = productOfRow(planning, row, isChild);
-  if (product && product !== 'ambiguous') {
-    return tierFrom > 0 ? planTier(row, product) : planPresentation(row, product);
-  }
-  const errors: string[] = [];
-  if (isChild && product === 'ambiguous') {
-    errors.push(`Hay más de un producto llamado "${typedName}": para agruparle presentaciones dale un SKU`);
-  } else if (isChild) {
-    const what = tierFrom > 0 ? 'Escala' : 'Presentación';
-    errors.push(
-      `${what} sin producto: repite el SKU (o el Nombre) del producto en esta fila, o ponla justo debajo de él`,
-    );
-  }
-  const planned = planProduct(planning, row, errors);
-  planning.latestProduct = planned;
-  if (sku) planning.productsBySku.set(sku, planned);
-  const name = normalizeText(planned.name);
-  planning.productsByName.set(name, planning.productsByName.has(name) ? 'ambiguous' : planned);
+function planRow(planning: Planning, typed: SheetRow): PlannedRow {
+  const isPart = typed.factor !== 0 || typed.tierFrom !== 0;
+  const row = isPart || typed.sku ? typed : withMeantSku(planning, typed);
+  const earlier = productsOfRow(planning, row, isPart);
+  const hasOwnCodes = row.codes.length > 0 && !row.codes.some((code) => planning.codes.has(comparableCode(code)));
+  for (const code of row.codes) planning.codes.add(comparableCode(code));
+  return isPart ? planAddition(planning, row, earlier) : planOwnRow(planning, row, earlier, hasOwnCodes);
+}
+
+/** The row of a product. */
+function planOwnRow(planning: Planning, row: SheetRow, earlier: readonly OpenProduct[], hasOwnCodes: boolean) {
+  const [first] = earlier;
+  // Many medicines share a name; their barcodes tell them apart.
+  const isRepeated = first && (row.sku !== '' || !hasOwnCodes);
+  const planned = isRepeated
+    ? planRepeated(row, first, planning.headers.system.factor !== undefined)
+    : planProduct(planning, row, []);
+  if (!isRepeated && !row.sku) refuseDouble(planning, row, planned);
+  const product = open(planning, planned);
+  add(planning.productsByName, normalizeText(planned.name), product);
+  if (row.sku) add(planning.productsBySku, row.sku, product);
   return planned;
 }
 
-/** The earlier row whose product this row adds to, by SKU, else by name, else the product right above. */
-function productOfRow(planning: Planning, { sku, typedName }: SheetRow, isChild: boolean) {
-  if (sku) return planning.productsBySku.get(sku);
-  if (typedName) return planning.productsByName.get(normalizeText(typedName));
-  return isChild ? planning.latestProduct : undefined;
+/** A list without SKUs that comes in again would have every product twice. */
+function refuseDouble({ existing }: Planning, { codes }: SheetRow, { name, errors }: PlannedRow) {
+  const skus = existing.skusOfName(name, codes).slice(0, 3);
+  if (skus.length === 0) return;
+  errors.push(`Ya existe un producto llamado "${name}": para actualizarlo escribe su SKU (${skus.join(' o ')})`);
+}
+
+/** A row that adds to a product, or is refused: it is never one itself. */
+function planAddition(planning: Planning, row: SheetRow, products: readonly OpenProduct[]) {
+  const product = products.at(-1);
+  if (product && (product.isLeftOut || products.length === 1)) return planPart(row, product);
+  const what = row.tierFrom !== 0 ? 'Escala' : 'Presentación';
+  const planned = planProduct(planning, row, [
+    product
+      ? `Hay más de un producto llamado "${row.typedName}": para agruparle presentaciones dale un SKU`
+      : `${what} sin producto: repite el SKU (o el Nombre) del producto en esta fila, o ponla justo debajo de él`,
+  ]);
+  open(planning, planned);
+  return planned;
+}
+
+/** Rows further down may add to it. */
+function open(planning: Planning, planned: PlannedRow): OpenProduct {
+  const { otherUnits = [] } = planning.context.existingBySku.get(planned.sku) ?? {};
+  const ownUnits = [planned.baseUnitCode, ...otherUnits];
+  planning.latestProduct = { planned, ownUnits, isLeftOut: planned.errors.length > 0 };
+  return planning.latestProduct;
+}
+
+function add(products: Map<string, OpenProduct[]>, key: string, product: OpenProduct) {
+  const others = products.get(key);
+  if (others) others.push(product);
+  else products.set(key, [product]);
+}
+
+/** A barcode can stand for the SKU that a list lacks. */
+const withMeantSku = ({ existing }: Planning, row: SheetRow): SheetRow => ({
+  ...row,
+  sku: existing.skuOfCodes(row.codes, row.typedName),
+});
+
+/** The rows above whose product this one may mean: of its SKU, else of its name, else the one that it stands under. */
+function productsOfRow(planning: Planning, { sku, typedName }: SheetRow, isPart: boolean): readonly OpenProduct[] {
+  if (sku) return planning.productsBySku.get(sku) ?? [];
+  if (typedName) return planning.productsByName.get(normalizeText(typedName)) ?? [];
+  return isPart && planning.latestProduct ? [planning.latestProduct] : [];
 }
 
 /** A product that the catalogue already has keeps what the file leaves blank, so blanks are no errors there. */
@@ -110,21 +165,15 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   const { context } = planning;
   const existing = row.sku ? context.existingBySku.get(row.sku) : undefined;
   const category = planCategory(planning, row, errors);
-  const unitCode = parseUnit(row.cell('unit'));
-  // The price of a box must not become that of a bottle.
-  if (existing?.otherUnits?.some((other) => parseUnit(other) === unitCode)) {
-    errors.push(
-      `"${unitCode}" es una presentación de este producto: ponla con su Factor debajo de la fila del producto`,
-    );
-  }
+  if (existing) refuseOtherUnit(row, existing, errors);
   const salePrice = parseNumber(row.cell('price'));
-  if (!(salePrice > 0) && !(existing && !row.text('price'))) errors.push('Precio inválido (debe ser > 0)');
+  if (!(salePrice > 0) && !(existing && !row.text('price'))) {
+    errors.push(planning.headers.system.price === undefined ? WITHOUT_PRICE_COLUMN : 'Precio inválido (debe ser > 0)');
+  }
   const cost = parseNumber(row.cell('cost'));
   const costTyped = cost || 0;
   // A dash or a word stands for no cost; digits that make no number would silently become one of 0.
-  if (cost < 0 || (Number.isNaN(cost) && /\d/.test(row.text('cost')))) {
-    errors.push('Costo inválido (un número de cero o más)');
-  }
+  if (cost < 0 || isUnreadable(row.cell('cost'))) errors.push('Costo inválido (un número de cero o más)');
   const typedRate = existing && !row.text('tax') ? existing.defaultTaxRate : parseTaxRate(row.cell('tax'));
   if (Number.isNaN(typedRate)) {
     errors.push(`IGV no reconocido: "${row.text('tax')}" (escribe 18, 0, Gravado o Exonerado)`);
@@ -154,7 +203,7 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
     sku: row.sku,
     name,
     ...category,
-    baseUnitCode: unitCode || existing?.baseUnitCode || 'unit',
+    baseUnitCode: existing?.baseUnitCode || parseUnit(row.cell('unit')) || 'unit',
     salePrice: positiveOrZero(salePrice),
     costTyped,
     standardCost,
@@ -172,6 +221,17 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
     Object.assign(planned, compareWithExisting(planning, row, planned, existing));
   }
   return planned;
+}
+
+/** The price of a box must not become that of a bottle, whether the product is sold by the box already or not. */
+function refuseOtherUnit(row: SheetRow, { baseUnitCode = 'unit', otherUnits = [] }: ExistingProduct, errors: string[]) {
+  const own = [baseUnitCode, ...otherUnits];
+  // "Caja x 12" is a box.
+  const units = [row.text('unit'), row.text('unit').split(' ')[0]].map((text) => unitAmong(own, text));
+  if (units.includes(baseUnitCode)) return;
+  const other = units.find((code) => otherUnits.includes(code) || SEVERAL_IN_ONE.includes(code));
+  if (!other) return;
+  errors.push(`"${other}" es una presentación de este producto: ponla con su Factor debajo de la fila del producto`);
 }
 
 function composedName(context: PlanContext, categoryId: string | undefined, planned: PlannedAttributeValue[]) {
@@ -207,7 +267,9 @@ function compareWithExisting(
     compare('IGV', existing.defaultTaxRate, defaultTaxRate);
     patch.defaultTaxRate = defaultTaxRate;
   }
-  if (gtin) {
+  const known = [existing.gtin, ...(existing.extraGtins ?? [])].map((code = '') => comparableCode(code));
+  // A code that only tells which product is meant must not take the place of its main one.
+  if (gtin && !row.codes.every((code) => known.includes(comparableCode(code)))) {
     compare('GTIN', existing.gtin, gtin);
     Object.assign(patch, { gtin }, extraGtins && { extraGtins });
   }

@@ -1,3 +1,4 @@
+import type { AllFields } from '../../types/all-fields';
 import type { ProductAttributeAssignment } from '../../types/attributes';
 import type {
   CreateProduct,
@@ -28,7 +29,7 @@ export interface ProductPatch extends ProductFields, Pick<UpdateProduct, 'sku' |
   nowISO: string;
 }
 
-export function buildProductModel(input: NewProduct): ProductReadModel {
+export function buildProductModel(input: NewProduct): AllFields<ProductReadModel> {
   const sku = requiredText(input.sku, 'SKU').toUpperCase();
   const name = requiredText(input.name, 'Product name');
   const baseUnitCode = requiredText(input.baseUnitCode, 'Base unit code');

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import { deducirAnticipos, descripcionAnticipo, fechaDePagoHeredada } from './advances';
+import { deducirAnticipos, descripcionAnticipo, fechaDePagoHeredada, importesDelAnticipo } from './advances';
 
 it('takes what was invoiced before off the final receipt', () => {
-  const totals = { subtotal: 100, taxTotal: 18, total: 118 };
+  const totals = { taxTotal: 18, total: 118 };
   expect(deducirAnticipos(totals, [{ importe: 50 }, { importe: 9 }])).toEqual({
     importeAnticipos: 59,
     valorAnticipos: 50,
@@ -10,10 +10,21 @@ it('takes what was invoiced before off the final receipt', () => {
     igv: 9,
     aPagar: 59,
   });
-  const exempt = { subtotal: 100, taxTotal: 0, total: 100 };
-  expect(deducirAnticipos(exempt, [{ importe: 59 }])).toMatchObject({ subtotal: 41, igv: 0, aPagar: 41 });
   expect(deducirAnticipos(totals, [])).toBeNull();
   expect(descripcionAnticipo('B001-00000007')).toBe('Anticipo B001-00000007****Pago Anticipado***');
+});
+
+it.each([
+  ['exempt goods', { taxTotal: 0, total: 100 }, [59], { subtotal: 41, igv: 0, aPagar: 41 }],
+  // 100.00 of exempt goods and 11.80 of taxed ones.
+  ['both kinds', { taxTotal: 1.8, total: 111.8 }, [100], { subtotal: 11.61, igv: 0.19, aPagar: 11.8 }],
+  ['uneven cents', { taxTotal: 35.99, total: 235.95 }, [35.95], { subtotal: 169.49, igv: 30.51, aPagar: 200 }],
+])('the papers of advances and the final one are the sale, base and IGV: %s', (_, totals, paid, last) => {
+  const advances = paid.map((importe) => ({ importe }));
+  expect(deducirAnticipos(totals, advances)).toMatchObject(last);
+  const papers = advances.map(({ importe }) => importesDelAnticipo(totals, importe));
+  const igv = papers.reduce((sum, paper) => sum + paper.igv, last.igv);
+  expect(igv).toBeCloseTo(totals.taxTotal, 6);
 });
 
 it('dates an old payment of a layaway by the advance that it was made with', () => {

@@ -1,6 +1,5 @@
 import type { SaleAdvance, SalePayment, SaleTotals } from '../../types/sales';
-import { roundMoney, roundTo } from '../rounding';
-import { IGV_STANDARD_RATE } from '../tax';
+import { roundMoney } from '../rounding';
 
 /** What a final receipt takes off for money that earlier documents already invoiced. */
 export interface AdvanceDeduction {
@@ -12,25 +11,28 @@ export interface AdvanceDeduction {
   aPagar: number;
 }
 
-/** What is paid ahead for exempt goods has no IGV either. */
-export const igvRateOfAdvances = ({ taxTotal }: Pick<SaleTotals, 'taxTotal'>) => (taxTotal > 0 ? IGV_STANDARD_RATE : 0);
+type Totals = Pick<SaleTotals, 'taxTotal' | 'total'>;
 
-export function deducirAnticipos(
-  { subtotal, taxTotal, total }: SaleTotals,
-  advances: readonly { importe: number }[],
-  igvPercentage = 100 * igvRateOfAdvances({ taxTotal }),
-): AdvanceDeduction | null {
-  const importeAnticipos = roundMoney(advances.reduce((sum, { importe }) => sum + importe, 0));
+/** What an advance's own paper invoices: its part of the sale, taxed and exempt goods as the sale has them. */
+export function importesDelAnticipo({ taxTotal, total }: Totals, importe: number) {
+  const igv = total > 0 ? roundMoney((importe * taxTotal) / total) : 0;
+  return { base: roundMoney(importe - igv), igv, total: roundMoney(importe) };
+}
+
+/** What the sale's own document invoices: all that its advances' papers left, so that together they are the sale. */
+export function importesTrasAnticipos(totals: Totals, advances: readonly { importe: number }[]) {
+  const invoiced = advances.map(({ importe }) => importesDelAnticipo(totals, importe));
+  const total = roundMoney(invoiced.reduce((rest, advance) => rest - advance.total, totals.total));
+  const igv = roundMoney(invoiced.reduce((rest, advance) => rest - advance.igv, totals.taxTotal));
+  return { base: roundMoney(total - igv), igv, total };
+}
+
+export function deducirAnticipos(totals: Totals, advances: readonly { importe: number }[]): AdvanceDeduction | null {
+  const { base, igv, total } = importesTrasAnticipos(totals, advances);
+  const importeAnticipos = roundMoney(totals.total - total);
   if (importeAnticipos <= 0) return null;
-  const rate = igvPercentage / 100;
-  const valorAnticipos = roundMoney(importeAnticipos / (1 + rate));
-  return {
-    importeAnticipos,
-    valorAnticipos,
-    subtotal: roundMoney(subtotal - valorAnticipos),
-    igv: roundMoney(taxTotal - roundTo(valorAnticipos * rate, 6)),
-    aPagar: roundMoney(total - importeAnticipos),
-  };
+  const valorAnticipos = roundMoney(importeAnticipos - (totals.taxTotal - igv));
+  return { importeAnticipos, valorAnticipos, subtotal: base, igv, aPagar: total };
 }
 
 /** The one line of an advance's own receipt, in the words that the tax authority expects. */

@@ -36,37 +36,42 @@ export function deactivateCustomerModel(customer: CustomerReadModel, nowISO: str
 const customerCode = (code: string | null) => normalizeCode(requiredText(code, 'el código del cliente'));
 const customerName = (name: string | null) => requiredText(name, 'el nombre del cliente');
 
-/** The given fields as they are stored; one that is given empty comes out without value, which removes it. */
-function cleanFields(given: CustomerChanges): Partial<CustomerReadModel> {
-  const { code, name, docNumber, email, phone, address, addressUbigeo, deliveryAddresses, creditLimit, priceListId } =
-    given;
-  return {
-    ...(code !== undefined && { code: customerCode(code) }),
-    ...(name !== undefined && { name: customerName(name) }),
-    ...(docNumber !== undefined && { docNumber: optionalText(docNumber) }),
-    ...(email !== undefined && { email: emailAddress(email) }),
-    ...(phone !== undefined && { phone: optionalText(phone) }),
-    ...(address !== undefined && { address: optionalText(address) }),
-    ...(addressUbigeo !== undefined && { addressUbigeo: districtCode(addressUbigeo) }),
-    ...(deliveryAddresses !== undefined && { deliveryAddresses: normalizeDeliveryAddresses(deliveryAddresses) }),
-    ...(creditLimit !== undefined && { creditLimit: limitAboveZero(creditLimit) }),
-    ...(priceListId !== undefined && { priceListId: optionalText(priceListId) }),
-  };
-}
-
-function emailAddress(text: string | null) {
+function emailAddress(text: string | null | undefined) {
   const email = optionalText(text);
   if (email && !EMAIL.test(email)) throw new DomainError('El correo del cliente no tiene un formato válido.');
   return email;
 }
 
-function districtCode(text: string | null) {
+function districtCode(text: string | null | undefined) {
   const code = optionalText(text);
   return code && /^\d{6}$/.test(code) ? code : undefined;
 }
 
-const limitAboveZero = (limit: number | null) =>
+const limitAboveZero = (limit: number | null | undefined) =>
   Number.isFinite(limit) && Number(limit) > 0 ? roundMoney(Number(limit)) : undefined;
+
+type Entered = Omit<CustomerReadModel, 'tenantId' | 'customerId' | 'active' | 'createdAt' | 'updatedAt'>;
+
+/** How each field that people enter is stored; without a value it is removed. */
+const AS_STORED: { [Name in keyof Required<Entered>]: (given: Entered[Name] | null) => Entered[Name] } = {
+  code: customerCode,
+  name: customerName,
+  docNumber: optionalText,
+  email: emailAddress,
+  phone: optionalText,
+  address: optionalText,
+  addressUbigeo: districtCode,
+  deliveryAddresses: normalizeDeliveryAddresses,
+  creditLimit: limitAboveZero,
+  priceListId: optionalText,
+};
+
+const storedField = <Name extends keyof Entered>(name: Name, given: Entered[Name] | null | undefined) =>
+  given === undefined ? {} : { [name]: AS_STORED[name](given) };
+
+/** The given fields as they are stored; one that is given empty comes out without value, which removes it. */
+const cleanFields = (given: CustomerChanges): Partial<CustomerReadModel> =>
+  Object.assign({}, ...(Object.keys(AS_STORED) as (keyof Entered)[]).map((name) => storedField(name, given[name])));
 
 /** Each place once, the first wording winning; the district's names stay only with its code. */
 export function normalizeDeliveryAddresses(

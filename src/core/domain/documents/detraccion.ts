@@ -7,7 +7,7 @@ import type {
 } from '../../types/fiscal';
 import type { SaleLineInput, SalePayment } from '../../types/sales';
 import type { PaymentMethod } from '../../types/tenant-config';
-import { addDays } from '../calendar';
+import { addDays, MOST_DAYS } from '../calendar';
 import { UNIDADES_DE_SERVICIO } from '../catalogue/unit-catalog';
 import { DomainError } from '../domain-error';
 import { roundMoney } from '../rounding';
@@ -17,7 +17,11 @@ import { esRuc } from './customer-documents';
 /** In soles; a factura above it carries detracción. */
 export const UMBRAL_DETRACCION_DEFAULT = 700;
 export const MEDIO_PAGO_DETRACCION_DEFAULT = '001';
-export const PLAZO_CREDITO_POR_DEFECTO_DIAS = 30;
+const PLAZO_CREDITO_POR_DEFECTO_DIAS = 30;
+
+/** In how many days a document on credit is due, by the business's own term. */
+export const plazoDeCredito = (termDays: number | undefined) =>
+  Math.min(termDays && termDays > 0 ? termDays : PLAZO_CREDITO_POR_DEFECTO_DIAS, MOST_DAYS);
 /** Every free-text service line has this product id. */
 export const SERVICE_LINE_PRODUCT_ID = 'servicio';
 
@@ -196,8 +200,7 @@ export function cuotasDeFactura(
       .reduce((sum, part) => (isCreditMethod(part.methodCode) ? sum + part.amount : sum), 0),
   );
   if (onCredit <= 0) return [];
-  const days = termDays && termDays > 0 ? termDays : PLAZO_CREDITO_POR_DEFECTO_DIAS;
-  return [{ fecha: addDays(issuedOn, days), monto: Math.min(onCredit, document.total) }];
+  return [{ fecha: addDays(issuedOn, plazoDeCredito(termDays)), monto: Math.min(onCredit, document.total) }];
 }
 
 /** The receipt of a deposit as typed, checked against today's date. */

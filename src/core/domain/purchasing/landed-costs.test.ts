@@ -1,5 +1,7 @@
 import { expect, it, test } from 'vitest';
+import type { InventoryLayerReadModel } from '../../types/stock';
 import type { TaxRegime } from '../../types/tenant-config';
+import { withLandedShare } from '../stock/layer-cost';
 import { allocateLandedCost, buildLandedCostModel, paidLandedDeltaPerUnit, totalPaidOf } from './landed-costs';
 
 const freight = { concept: 'Flete', amount: 118, hasInvoice: true, taxRate: 0.18 };
@@ -29,6 +31,17 @@ it('knows what was paid, also of documents that keep no tax share', () => {
   if (!first) throw new Error('no share');
   expect(paidLandedDeltaPerUnit(first)).toBe(8.85);
   expect(paidLandedDeltaPerUnit({ ...first, allocatedCreditableTax: undefined }, totals)).toBe(8.85);
+});
+
+it('shares of two documents add up to the same, whichever a terminal hears of first', () => {
+  const ofUnits = { productId: 'a', quantity: 32, deltaUnitCost: 0 };
+  const shares = [31, 1].map((allocatedCost) => ({
+    cost: 0,
+    paid: paidLandedDeltaPerUnit({ ...ofUnits, allocatedCost }),
+  }));
+  const layer = {} as InventoryLayerReadModel;
+  const [one, other] = [shares, shares.toReversed()].map((heard) => heard.reduce(withLandedShare, layer));
+  expect(one).toEqual(other);
 });
 
 it('takes zero amounts only in a draft, and no tax without an invoice', () => {

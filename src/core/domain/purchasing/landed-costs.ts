@@ -103,7 +103,8 @@ function productsOf(targets: readonly LandedCostTarget[]) {
 }
 
 /**
- * What a product's share adds to each unit as paid, its IGV included. For an allocation of an earlier version the
+ * What a product's share adds to each unit as paid, its IGV included: rounded, so that several shares add up to the
+ * same in whatever order a terminal hears of them. For an allocation of an earlier version the
  * document's totals tell how much IGV goes with it.
  */
 export function paidLandedDeltaPerUnit(
@@ -113,7 +114,7 @@ export function paidLandedDeltaPerUnit(
   if (!(quantity > 0)) return 0;
   const taxPerCost =
     document && document.totalCapitalized > 0 ? document.totalCreditableTax / document.totalCapitalized : 0;
-  return (allocatedCost + (allocatedCreditableTax ?? allocatedCost * taxPerCost)) / quantity;
+  return roundQuantity((allocatedCost + (allocatedCreditableTax ?? allocatedCost * taxPerCost)) / quantity);
 }
 
 export function buildLandedCostModel({

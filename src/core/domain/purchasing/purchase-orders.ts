@@ -10,6 +10,14 @@ import { DomainError } from '../domain-error';
 import { optionalText } from '../required-text';
 import { totalsOf } from '../sales/sale-model';
 import { compareText } from '../text';
+import {
+  afterOrderApproved,
+  afterOrderCancelled,
+  afterOrderClosedShort,
+  afterOrderLineAdded,
+  afterOrderReceived,
+  afterOrderUpdated,
+} from './order-steps';
 import { grossUnitCostOf, pricePurchaseLine } from './purchase-lines';
 
 /** Less than this, in base units, is a rounding's leftover and not goods. */
@@ -41,21 +49,21 @@ export function replacePurchaseOrderItemsModel(
   if (order.status !== 'draft') {
     throw new DomainError('Solo un borrador se puede editar: una orden aprobada ya es un compromiso con el proveedor.');
   }
-  return withItems(order, lines.map(purchaseOrderLine));
+  return afterOrderUpdated(order, { ...order, items: lines.map(purchaseOrderLine) });
 }
 
 export function addItemToPurchaseOrderModel(
   order: PurchaseOrderReadModel,
-  line: PurchaseLineInput,
+  line: PurchaseLineInput & Pick<PurchaseOrderLine, 'lineId'>,
 ): PurchaseOrderReadModel {
   if (order.status !== 'draft') throw new DomainError('Solo se le agregan productos a una orden en borrador.');
-  return withItems(order, [...order.items, purchaseOrderLine(line)]);
+  return afterOrderLineAdded(order, { item: purchaseOrderLine(line) });
 }
 
 export function approvePurchaseOrderModel(order: PurchaseOrderReadModel, approvedAt: string): PurchaseOrderReadModel {
   if (order.status !== 'draft') throw new DomainError('Solo se aprueba una orden en borrador.');
   if (order.items.length === 0) throw new DomainError('No se puede aprobar una orden sin productos.');
-  return { ...order, status: 'approved', approvedAt };
+  return afterOrderApproved(order, { approvedAt });
 }
 
 export function applyReceiptToPurchaseOrderModel(
@@ -64,7 +72,7 @@ export function applyReceiptToPurchaseOrderModel(
 ): PurchaseOrderReadModel {
   if (order.status === 'received') throw new DomainError('Esta orden ya se recibió por completo.');
   if (!isUnderWay(order)) throw new DomainError('Solo se recibe contra una orden aprobada.');
-  return { ...order, status: partial ? 'partially_received' : 'received' };
+  return afterOrderReceived(order, { status: partial ? 'partially_received' : 'received' });
 }
 
 /** An order stays "approved" until the invoice of its goods is here, so `arrived` tells whether any have come. */
@@ -81,7 +89,7 @@ export function cancelPurchaseOrderModel(
     );
   }
   if (order.status === 'cancelled') throw new DomainError('Esta orden ya está cancelada.');
-  return { ...order, status: 'cancelled' };
+  return afterOrderCancelled(order, false);
 }
 
 /** The rest won't come. What arrived stays as it is, and no more is received against the order. */
@@ -93,7 +101,7 @@ export function closePurchaseOrderShortModel(
   if (!reason) throw new DomainError('Cerrar la orden exige un motivo.');
   if (order.closedShort) throw new DomainError('Esta orden ya está cerrada.');
   if (!isUnderWay(order)) throw new DomainError('Solo se cierra una orden aprobada que no llegó completa.');
-  return { ...order, closedShort: { ...closedShort, reason } };
+  return afterOrderClosedShort(order, { closedShort: { ...closedShort, reason } });
 }
 
 /** Approved and not yet received whole. */
@@ -202,7 +210,7 @@ export function orderedLineFor(
 }
 
 /** The line as an order keeps it; refuses what can't be ordered. */
-export function purchaseOrderLine(line: PurchaseLineInput): PurchaseOrderLine {
+export function purchaseOrderLine(line: PurchaseLineInput & Pick<PurchaseOrderLine, 'lineId'>): PurchaseOrderLine {
   if (!(line.quantity > 0)) throw new DomainError('Order item quantity tiene que ser mayor a cero.');
   if (!(line.unitCost > 0)) throw new DomainError('Order item unit cost tiene que ser mayor a cero.');
   if (!(line.taxRate >= 0)) throw new DomainError('El IGV de una línea no puede ser negativo.');
@@ -211,9 +219,3 @@ export function purchaseOrderLine(line: PurchaseLineInput): PurchaseOrderLine {
   }
   return pricePurchaseLine(line);
 }
-
-const withItems = (order: PurchaseOrderReadModel, items: PurchaseOrderLine[]): PurchaseOrderReadModel => ({
-  ...order,
-  items,
-  totals: totalsOf(items),
-});

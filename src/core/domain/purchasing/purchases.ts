@@ -1,8 +1,18 @@
-import type { IncompleteReason, PurchaseItem, PurchaseItemInput, PurchaseReadModel } from '../../types/purchases';
+import type { PurchaseItem, PurchaseItemInput, PurchaseReadModel } from '../../types/purchases';
 import { DomainError } from '../domain-error';
 import { optionalText } from '../required-text';
 import { totalsOf } from '../sales/sale-model';
 import { pricePurchaseLine } from './purchase-lines';
+import {
+  afterApproval,
+  afterCancelling,
+  afterCompletion,
+  afterDirectReception,
+  afterIncompleteReception,
+  afterLineAdded,
+  afterSupplierUpdate,
+  changeLine,
+} from './purchase-steps';
 
 /** All that a receipt has before goods are entered. */
 export type PurchaseHeader = Pick<
@@ -39,29 +49,22 @@ export function addItemToPurchaseModel(purchase: PurchaseReadModel, item: Purcha
   if (purchase.status !== 'draft' && purchase.status !== 'incomplete') {
     throw new DomainError('Solo se le agregan productos a una recepción en borrador o incompleta.');
   }
-  return withItems(purchase, [...purchase.items, receiptLine(item)]);
+  return afterLineAdded(purchase, { item: receiptLine(item) });
 }
 
 /** With the document in hand: nothing is left to come. */
-export const receivePurchaseModel = (purchase: PurchaseReadModel, receivedAt: string): PurchaseReadModel => ({
-  ...receivableDraft(purchase),
-  status: 'received',
-  receivedAt,
-});
+export const receivePurchaseModel = (purchase: PurchaseReadModel, receivedAt: string): PurchaseReadModel =>
+  afterDirectReception(receivableDraft(purchase), { receivedAt });
 
 /** Waiting for the supplier's invoice. */
-export const receiveIncompletePurchaseModel = (purchase: PurchaseReadModel, receivedAt: string): PurchaseReadModel => ({
-  ...receivableDraft(purchase),
-  status: 'incomplete',
-  receivedAt,
-  incompleteReason: incompleteReasonOf(purchase),
-});
+export const receiveIncompletePurchaseModel = (purchase: PurchaseReadModel, receivedAt: string): PurchaseReadModel =>
+  afterIncompleteReception(receivableDraft(purchase), { receivedAt });
 
 export function approveReceiptModel(purchase: PurchaseReadModel): PurchaseReadModel {
   if (purchase.status !== 'incomplete') {
     throw new DomainError('Solo una recepción recibida (pendiente) se puede aprobar.');
   }
-  return { ...purchase, status: 'approved' };
+  return afterApproval(purchase);
 }
 
 type SupplierDetails = Partial<Pick<PurchaseReadModel, 'supplierId' | 'supplierName' | 'documentNumber'>>;
@@ -74,12 +77,8 @@ export function completePurchaseModel(
   if (purchase.status !== 'incomplete' && purchase.status !== 'approved') {
     throw new DomainError('Solo se completa una recepción incompleta o aprobada.');
   }
-  return {
-    ...withSupplier(purchase, details, 'Para completar la recepción falta el proveedor.'),
-    status: 'received',
-    completedAt,
-    incompleteReason: undefined,
-  };
+  const supplier = supplierOf(purchase, details, 'Para completar la recepción falta el proveedor.');
+  return afterCompletion(purchase, { ...supplier, completedAt });
 }
 
 export function updatePurchaseSupplierModel(
@@ -89,13 +88,13 @@ export function updatePurchaseSupplierModel(
   if (purchase.status !== 'draft' && purchase.status !== 'incomplete') {
     throw new DomainError('Solo se le cambia el proveedor a una recepción en borrador o incompleta.');
   }
-  return withReason(withSupplier(purchase, details, 'Falta el proveedor.'));
+  return afterSupplierUpdate(purchase, supplierOf(purchase, details, 'Falta el proveedor.'));
 }
 
 export function cancelPurchaseModel(purchase: PurchaseReadModel): PurchaseReadModel {
   if (purchase.status === 'cancelled') throw new DomainError('Esa recepción ya está cancelada.');
   if (purchase.status !== 'draft') throw new DomainError('No se cancela una recepción ya recibida.');
-  return { ...purchase, status: 'cancelled' };
+  return afterCancelling(purchase);
 }
 
 /** The line at that position, as the screens count from 0. */
@@ -112,17 +111,22 @@ export const updatePurchaseItemCostModel = (
   newUnitCost: number,
   newTaxRate: number,
 ) => ({
-  purchase: changeLine(purchase, lineIndex, { unitCost: newUnitCost, taxRate: newTaxRate }),
+  purchase: enterLine(purchase, lineIndex, { unitCost: newUnitCost, taxRate: newTaxRate }),
   previousUnitCost: purchaseLineAt(purchase, lineIndex).unitCost,
 });
 
 export function updatePurchaseItemQuantityModel(purchase: PurchaseReadModel, lineIndex: number, newQuantity: number) {
   const { quantity, baseQuantity } = purchaseLineAt(purchase, lineIndex);
   return {
-    purchase: changeLine(purchase, lineIndex, { quantity: newQuantity }),
+    purchase: enterLine(purchase, lineIndex, { quantity: newQuantity }),
     previousQuantity: quantity,
     previousBaseQuantity: baseQuantity,
   };
+}
+
+function enterLine(purchase: PurchaseReadModel, lineIndex: number, changes: Partial<PurchaseItemInput>) {
+  receiptLine({ ...purchaseLineAt(purchase, lineIndex), ...changes });
+  return changeLine(purchase, lineIndex, changes);
 }
 
 /** Where a line's goods are stored. */
@@ -141,10 +145,6 @@ export const almacenesDeCompra = (
 
 export const measureOf = ({ quantity, unitCode }: PurchaseItem) => ({ quantity, unitCode });
 
-/** Neither in preparation nor called off: its goods are here. */
-export const hasArrived = ({ status }: Pick<PurchaseReadModel, 'status'>) =>
-  status !== 'draft' && status !== 'cancelled';
-
 export const arrivalOf = ({ receivedAt, createdAt }: Pick<PurchaseReadModel, 'receivedAt' | 'createdAt'>) =>
   receivedAt ?? createdAt;
 
@@ -158,26 +158,6 @@ function receiptLine<Line extends PurchaseItemInput>(line: Line) {
   return pricePurchaseLine(line);
 }
 
-const withItems = (purchase: PurchaseReadModel, items: PurchaseItem[]): PurchaseReadModel => ({
-  ...purchase,
-  items,
-  totals: totalsOf(items),
-});
-
-const changeLine = (
-  purchase: PurchaseReadModel,
-  lineIndex: number,
-  changes: Partial<Pick<PurchaseItem, 'quantity' | 'unitCost' | 'taxRate'>>,
-) => {
-  const changed = receiptLine({ ...purchaseLineAt(purchase, lineIndex), ...changes });
-  return withReason(
-    withItems(
-      purchase,
-      purchase.items.map((line, index) => (index === lineIndex ? changed : line)),
-    ),
-  );
-};
-
 function receivableDraft(purchase: PurchaseReadModel) {
   if (purchase.status !== 'draft') throw new DomainError('Solo se recibe una recepción en borrador.');
   if (purchase.items.length === 0) throw new DomainError('No se puede recibir sin productos.');
@@ -185,22 +165,12 @@ function receivableDraft(purchase: PurchaseReadModel) {
 }
 
 /** What is left out stays; a supplier given without a name is refused even where one is stored. */
-function withSupplier(purchase: PurchaseReadModel, details: SupplierDetails, messageWithoutName: string) {
+function supplierOf(purchase: PurchaseReadModel, details: SupplierDetails, messageWithoutName: string) {
   const supplierName = (details.supplierName ?? purchase.supplierName).trim();
   if (!supplierName) throw new DomainError(messageWithoutName);
   return {
-    ...purchase,
     supplierName,
     supplierId: details.supplierId ?? purchase.supplierId,
     documentNumber: optionalText(details.documentNumber ?? purchase.documentNumber),
   };
 }
-
-function incompleteReasonOf({ supplierName, items }: PurchaseReadModel): IncompleteReason {
-  if (!supplierName.trim()) return 'missing_supplier';
-  return items.some((line) => !(line.unitCost > 0)) ? 'cost_provisional' : 'missing_detail';
-}
-
-/** Keeps the reason up to date where the receipt has one. */
-const withReason = (purchase: PurchaseReadModel): PurchaseReadModel =>
-  purchase.incompleteReason ? { ...purchase, incompleteReason: incompleteReasonOf(purchase) } : purchase;

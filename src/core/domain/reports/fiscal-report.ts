@@ -7,29 +7,22 @@ import type {
   ComprobantesRequest,
 } from '../../types/fiscal-report';
 import type { SaleReturnReadModel } from '../../types/returns';
-import type { SaleReadModel, SaleTotals } from '../../types/sales';
-import { formatFiscalNumber } from '../document-numbers';
+import type { SaleReadModel } from '../../types/sales';
+import { formatFiscalNumber, isInForce } from '../document-numbers';
+import { importesDelAnticipo, importesTrasAnticipos } from '../documents/advances';
 import { roundMoney } from '../rounding';
 import { newestFirst } from '../text';
 
 const KINDS: readonly ComprobanteKind[] = ['boleta', 'factura', 'nota_credito', 'sin_comprobante', 'sin_numero'];
 
-const counts = ({ status }: Pick<FiscalDocument, 'status'>) => status !== 'voided' && status !== 'rejected';
-
 /** What a fiscal document says of itself in a row. */
 const documentFields = (document: Pick<FiscalDocument, 'serie' | 'numero' | 'status'>) => ({
   numero: formatFiscalNumber(document),
   estado: document.status,
-  suma: counts(document),
+  suma: isInForce(document),
 });
 
 const saleDocumentKind = ({ tipo }: FiscalDocument) => (tipo === 'factura' ? 'factura' : 'boleta');
-
-/** Part of a sale, with the sale's own proportion of tax. */
-function shareOf({ taxTotal, total }: SaleTotals, amount: number) {
-  const igv = total > 0 ? roundMoney((amount * taxTotal) / total) : 0;
-  return { base: roundMoney(amount - igv), igv, total: roundMoney(amount) };
-}
 
 const customerOf = (sale: SaleReadModel | undefined) => ({
   cliente: sale?.customerSnapshot?.name,
@@ -41,19 +34,14 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
   const { saleId, status, createdAt, totals, fiscal, documentNumber: numeroInterno, advances = [] } = sale;
   const common = { ...customerOf(sale), saleId };
   const rows: ComprobanteRow[] = [];
-  /** What the sale's own document says: all that its advances didn't, so that together they are the sale. */
-  const rest = { total: totals.total, igv: totals.taxTotal };
+  const invoiced: { importe: number }[] = [];
   for (const { fiscal: document, at, amount, documentNumber } of advances) {
     if (!document) continue;
-    const share = shareOf(totals, amount);
-    if (counts(document)) {
-      rest.total = roundMoney(rest.total - share.total);
-      rest.igv = roundMoney(rest.igv - share.igv);
-    }
+    if (isInForce(document)) invoiced.push({ importe: amount });
     rows.push({
       ...common,
       ...documentFields(document),
-      ...share,
+      ...importesDelAnticipo(totals, amount),
       fecha: document.emittedAt ?? at,
       tipo: saleDocumentKind(document),
       numeroInterno: documentNumber,
@@ -69,7 +57,7 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
     const amounts = { base: roundMoney(subtotal), igv: roundMoney(taxTotal), total: roundMoney(total) };
     return [...rows, { ...common, ...amounts, fecha: createdAt, tipo, numero: '', numeroInterno, suma: true }];
   }
-  const amounts = { ...rest, base: roundMoney(rest.total - rest.igv) };
+  const amounts = importesTrasAnticipos(totals, invoiced);
   const emittedAt = fiscal.emittedAt ?? createdAt;
   const tipo = saleDocumentKind(fiscal);
   rows.push({ ...common, ...documentFields(fiscal), ...amounts, fecha: emittedAt, tipo, numeroInterno });

@@ -2,9 +2,10 @@ import { describe, expect, it } from 'vitest';
 import { aReturnedLine, aSale, aSaleLine, aSaleReturn } from '../../testing/records';
 import type { SaleLine } from '../../types/sales';
 import type { CostVarianceReadModel } from '../../types/stock';
+import { SERVICE_LINE_PRODUCT_ID } from '../documents/detraccion';
 import {
-  type CategoryByProduct,
   computeProfitabilityReport,
+  type KnownProducts,
   type ProfitabilityOptions,
   type ProfitRecords,
 } from './profitability';
@@ -35,14 +36,10 @@ const variance = (productId: string, varianceAmount: number, createdAt: string):
   createdBy: '',
 });
 
-function report(
-  records: Partial<ProfitRecords>,
-  options: ProfitabilityOptions = {},
-  categoryByProduct?: CategoryByProduct,
-) {
+function report(records: Partial<ProfitRecords>, options: ProfitabilityOptions = {}, products?: KnownProducts) {
   const sums = computeProfitabilityReport(options);
   sums.add({ sales: [], returns: [], variances: [], ...records });
-  return sums.result(categoryByProduct);
+  return sums.result(products);
 }
 
 describe('profit', () => {
@@ -54,11 +51,12 @@ describe('profit', () => {
       sold('void', '2026-01-03', [line('pan', 100, 1)], { status: 'voided' }),
     ];
     const variances = [variance('pan', 40, '2026-01-04'), variance('queso', 5, '2026-01-04')];
-    const { rows, summary } = report({ sales, variances }, {}, new Map([['pan', 'Panadería']]));
+    const products = ['pan', 'queso'].map((name) => [name, { name, sku: '', category: 'Fresco' }] as const);
+    const { rows, summary } = report({ sales, variances }, {}, new Map(products));
     expect(rows.map((row) => [row.name, row.category, row.margin, row.marginPct, row.cashMargin])).toEqual([
       ['leche', '', 40, 80, 47.2],
-      ['pan', 'Panadería', 30, 15, 42.6],
-      ['', '', -5, 0, -5],
+      ['pan', 'Fresco', 30, 15, 42.6],
+      ['queso', 'Fresco', -5, 0, -5],
     ]);
     expect(summary).toMatchObject({
       saleCount: 2,
@@ -78,6 +76,24 @@ describe('profit', () => {
     const items = [aReturnedLine('pan', { lineSubtotal: 10, lineTotal: 11.8, restockUnitCost: 4 })];
     const returns = [aSaleReturn('r', { items })];
     expect(report({ returns }).rows).toMatchObject([{ revenue: -10, margin: -6, marginPct: 0 }]);
+  });
+
+  it('counts sales with their IGV while the shop doesn’t get that of its purchases back', () => {
+    const days = ['2026-01-02', '2026-01-09'];
+    const sales = days.map((day) => sold(day, day, [line('pan', 10, 10, { lineCostGross: 10 })]));
+    const items = [aReturnedLine('pan', { lineSubtotal: 5, lineTotal: 5.9, restockUnitCost: 5 })];
+    const returns = [aSaleReturn('r', { originalSaleId: '2026-01-02', createdAt: '2026-01-10T00:00:00.000Z', items })];
+    const { rows } = report({ sales, returns }, { igvCreditAt: (at) => at > '2026-01-05' });
+    expect(rows).toMatchObject([{ revenue: 11.8 + 10 - 5.9, margin: 0.9 }]);
+  });
+
+  it('is told of each service by its name', () => {
+    const service = (name: string) => line(SERVICE_LINE_PRODUCT_ID, 10, 0, { name, kind: 'service' });
+    const sales = [sold('a', '2026-01-02', [service('Flete'), service('Armado'), service('Flete')])];
+    expect(report({ sales }).rows.map(({ name, revenue }) => [name, revenue])).toEqual([
+      ['Flete', 20],
+      ['Armado', 10],
+    ]);
   });
 
   it('lacks its cash side where some goods don’t know what was paid', () => {

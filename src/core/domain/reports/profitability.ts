@@ -8,6 +8,7 @@ import type {
 import type { SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { CostVarianceReadModel } from '../../types/stock';
+import { SERVICE_LINE_PRODUCT_ID } from '../documents/detraccion';
 import { roundMoney, roundQuantity, roundTo } from '../rounding';
 
 export interface ProfitRecords {
@@ -16,27 +17,32 @@ export interface ProfitRecords {
   variances: readonly CostVarianceReadModel[];
 }
 
-export type CategoryByProduct = ReadonlyMap<string, string>;
+/** What the catalogue says of a product, by its id. */
+export type KnownProducts = ReadonlyMap<string, Pick<ProductProfitRow, 'name' | 'sku' | 'category'>>;
 
 /** What a line adds to its product; goods that came back take it off again. */
 type Figures = Pick<ProductProfitRow, 'unitsSold' | 'revenue' | 'revenueGross' | 'cost' | 'costGross'>;
 
-const soldFigures = (line: SaleLine): Figures => ({
+/** Whether purchases gave IGV back at that moment. Where they don't, it is in the costs, and so it is in the sales. */
+export type IgvCreditAt = (at: string) => boolean;
+
+const soldFigures = (line: SaleLine, igvCredit: boolean): Figures => ({
   unitsSold: line.quantity,
-  revenue: line.lineSubtotal,
+  revenue: igvCredit ? line.lineSubtotal : line.lineTotal,
   revenueGross: line.lineTotal,
-  cost: line.lineCost ?? 0,
-  costGross: line.lineCostGross,
+  cost: (line.lineCost ?? 0) + (line.costDifference?.net ?? 0),
+  costGross: line.lineCostGross === undefined ? undefined : line.lineCostGross + (line.costDifference?.gross ?? 0),
 });
 
 /** Damaged goods stay a cost of the business. */
-function returnedFigures(line: SaleReturnLine, sold: SaleLine | undefined): Figures {
-  const { quantity, baseQuantity, lineSubtotal, lineTotal, restockUnitCost, restocked } = line;
+function returnedFigures(line: SaleReturnLine, sold: SaleLine | undefined, igvCredit: boolean): Figures {
+  const { quantity, baseQuantity, lineSubtotal, lineTotal, restockUnitCost, restockUnitCostGross, restocked } = line;
   const handedOver = sold?.deliveredQuantity ?? sold?.baseQuantity ?? 0;
-  const paid = sold?.lineCostGross !== undefined && handedOver > 0 ? sold.lineCostGross / handedOver : undefined;
+  const paidMean = sold?.lineCostGross !== undefined && handedOver > 0 ? sold.lineCostGross / handedOver : undefined;
+  const paid = restockUnitCostGross ?? paidMean;
   return {
     unitsSold: -quantity,
-    revenue: -lineSubtotal,
+    revenue: igvCredit ? -lineSubtotal : -lineTotal,
     revenueGross: -lineTotal,
     cost: restocked ? -restockUnitCost * baseQuantity : 0,
     costGross: restocked ? paid && -paid * baseQuantity : 0,
@@ -51,38 +57,57 @@ interface ProfitSums {
 
 const noProfit = (): ProfitSums => ({ rows: new Map(), saleCount: 0 });
 
-function rowOf({ rows }: ProfitSums, productId: string, { sku = '', name = '' }: { sku?: string; name?: string } = {}) {
-  const row = rows.get(productId) ?? emptyRow(productId, sku, name);
-  rows.set(productId, row);
+type Named = Pick<ProductProfitRow, 'productId'> & Partial<Pick<ProductProfitRow, 'sku' | 'name'>>;
+
+/** A product may first turn up with a late cost, which doesn't name it. All services have one product id. */
+function rowOf({ rows }: ProfitSums, { productId, sku = '', name = '' }: Named) {
+  const key = productId === SERVICE_LINE_PRODUCT_ID ? `${productId} ${name}` : productId;
+  const row = rows.get(key) ?? emptyRow(productId, sku, name);
+  row.sku ||= sku;
+  row.name ||= name;
+  rows.set(key, row);
   return row;
 }
 
-function addSale(sums: ProfitSums, { status, items }: SaleReadModel) {
+function addSale(sums: ProfitSums, { status, items }: SaleReadModel, igvCredit: boolean) {
   if (status !== 'paid') return;
   sums.saleCount += 1;
-  for (const line of items) addFigures(rowOf(sums, line.productId, line), soldFigures(line));
+  for (const line of items) addFigures(rowOf(sums, line), soldFigures(line, igvCredit));
 }
 
-function addReturn(sums: ProfitSums, { items }: SaleReturnReadModel, sale: SaleReadModel | undefined) {
+function addReturn(
+  sums: ProfitSums,
+  { items }: SaleReturnReadModel,
+  sale: SaleReadModel | undefined,
+  igvCredit: boolean,
+) {
   for (const line of items) {
-    addFigures(rowOf(sums, line.productId, line), returnedFigures(line, sale?.items[line.saleLineIndex]));
+    addFigures(rowOf(sums, line), returnedFigures(line, sale?.items[line.saleLineIndex], igvCredit));
   }
 }
 
 function addVariance(sums: ProfitSums, variance: CostVarianceReadModel) {
-  const { productId, varianceAmount, grossVarianceAmount = varianceAmount } = variance;
-  const row = rowOf(sums, productId);
+  const { varianceAmount, grossVarianceAmount = varianceAmount } = variance;
+  const row = rowOf(sums, { productId: variance.productId });
   row.costAdjustment = roundMoney(row.costAdjustment + varianceAmount);
   row.costAdjustmentGross = roundMoney(row.costAdjustmentGross + grossVarianceAmount);
 }
 
 /** The most profitable product first. */
-function computeProfitabilityByProduct({ rows }: ProfitSums, categoryByProduct: CategoryByProduct): ProductProfitRow[] {
+function computeProfitabilityByProduct({ rows }: ProfitSums, products: KnownProducts): ProductProfitRow[] {
   return [...rows.values()]
     .map((row) => {
       const margin = roundMoney(row.revenue - row.cost - row.costAdjustment);
-      const category = categoryByProduct.get(row.productId) ?? '';
-      return { ...row, category, margin, marginPct: percentOf(margin, row.revenue), cashMargin: cashMargin(row) };
+      const known = products.get(row.productId);
+      const names = { name: row.name || (known?.name ?? ''), sku: row.sku || (known?.sku ?? '') };
+      return {
+        ...row,
+        ...names,
+        category: known?.category ?? '',
+        margin,
+        marginPct: percentOf(margin, row.revenue),
+        cashMargin: cashMargin(row),
+      };
     })
     .sort((one, other) => other.margin - one.margin);
 }
@@ -127,9 +152,9 @@ const cashMargin = ({
 
 function computeProfitabilityTotals(
   sums: ProfitSums,
-  categoryByProduct: CategoryByProduct,
+  products: KnownProducts,
 ): { rows: ProductProfitRow[]; totals: ProfitTotals } {
-  const rows = computeProfitabilityByProduct(sums, categoryByProduct);
+  const rows = computeProfitabilityByProduct(sums, products);
   const { saleCount } = sums;
   const sum = (amount: 'revenue' | 'revenueGross' | 'cost' | 'costAdjustment' | 'costAdjustmentGross') =>
     roundMoney(rows.reduce((total, row) => total + row[amount], 0));
@@ -164,6 +189,8 @@ export function previousPeriod({ from, to, prevFrom, prevTo }: ProfitabilityPeri
 }
 
 export interface ProfitabilityOptions extends ProfitabilityRequest {
+  /** Absent: always. */
+  igvCreditAt?: IgvCreditAt;
   siteByLocation?: ReadonlyMap<string, string>;
 }
 
@@ -171,7 +198,7 @@ type PlacedRecord = { createdAt: string; locationId?: string };
 
 /** Adds a period up from parts that come one after the other: years of sales don't fit into memory at once. */
 export function computeProfitabilityReport(options: ProfitabilityOptions) {
-  const { siteByLocation, siteId } = options;
+  const { siteByLocation, siteId, igvCreditAt = () => true } = options;
   const siteOfRecord = ({ locationId }: PlacedRecord) => siteByLocation?.get(locationId ?? '') ?? '';
   const before = previousPeriod(options);
   const isCurrent = within(options);
@@ -195,16 +222,22 @@ export function computeProfitabilityReport(options: ProfitabilityOptions) {
     /** No record twice. `originals` are sales of other days that these returns undo. */
     add({ sales, returns, variances }: ProfitRecords, originals: readonly SaleReadModel[] = []) {
       const soldBy = new Map([...sales, ...originals].map((sale) => [sale.saleId, sale]));
-      for (const sale of sales) for (const sums of sumsOf(sale)) addSale(sums, sale);
-      for (const made of returns)
-        for (const sums of sumsOf(made)) addReturn(sums, made, soldBy.get(made.originalSaleId));
+      for (const sale of sales) {
+        const igvCredit = igvCreditAt(sale.createdAt);
+        for (const sums of sumsOf(sale)) addSale(sums, sale, igvCredit);
+      }
+      for (const made of returns) {
+        const sale = soldBy.get(made.originalSaleId);
+        const igvCredit = igvCreditAt((sale ?? made).createdAt);
+        for (const sums of sumsOf(made)) addReturn(sums, made, sale, igvCredit);
+      }
       for (const variance of variances) for (const sums of sumsOf(variance)) addVariance(sums, variance);
     },
 
-    productIds: () => current.rows.keys(),
+    productIds: () => new Set([...current.rows.values()].map(({ productId }) => productId)),
 
-    result(categoryByProduct: CategoryByProduct = new Map()): ProfitabilityReport {
-      const totalsOf = (sums: ProfitSums) => computeProfitabilityTotals(sums, categoryByProduct);
+    result(products: KnownProducts = new Map()): ProfitabilityReport {
+      const totalsOf = (sums: ProfitSums) => computeProfitabilityTotals(sums, products);
       const { rows, totals } = totalsOf(current);
       const prev = before && totalsOf(previous).totals;
       const report: ProfitabilityReport = {

@@ -6,7 +6,8 @@ import type {
   SupplierQuote,
 } from '../../types/supplier-prices';
 import { grossUnitCostOf } from '../purchasing/purchase-lines';
-import { arrivalOf, hasArrived } from '../purchasing/purchases';
+import { hasArrived } from '../purchasing/purchase-steps';
+import { arrivalOf } from '../purchasing/purchases';
 import { roundQuantity } from '../rounding';
 import { compareText, newestFirst } from '../text';
 

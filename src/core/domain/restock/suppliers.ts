@@ -1,3 +1,4 @@
+import type { AllFields } from '../../types/all-fields';
 import type { FulfillMode, SupplierReadModel, SupplierTerms } from '../../types/suppliers';
 import type { ProcurementMode, TenantConfig } from '../../types/tenant-config';
 import { EMAIL } from '../documents/customers';
@@ -7,6 +8,7 @@ import { roundMoney } from '../rounding';
 import { normalizeCode } from '../stock/location-model';
 
 type SupplierFields = SupplierTerms & { code: string; name: string };
+type OwnFields = 'tenantId' | 'supplierId' | 'active' | 'createdAt' | 'updatedAt';
 
 export const buildSupplierModel = (
   { tenantId, supplierId, ...fields }: SupplierFields & Pick<SupplierReadModel, 'tenantId' | 'supplierId'>,
@@ -62,7 +64,8 @@ export function assertProcurement(
   }
 }
 
-function cleanFields(fields: SupplierFields) {
+/** What users entered, as it is stored. */
+function cleanFields(fields: SupplierFields): AllFields<Omit<SupplierReadModel, OwnFields>> {
   return {
     code: normalizeCode(requiredText(fields.code, 'Supplier code')),
     name: requiredText(fields.name, 'Supplier name'),

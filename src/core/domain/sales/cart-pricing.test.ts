@@ -105,6 +105,14 @@ describe('the prices of a whole cart', () => {
     expect(priceCart({ ...terms(forLists), priceList: list }, [units('cola', 1)]).lines[0]?.listUnitPrice).toBe(10);
   });
 
+  it('charges a combo what it promises, however small its price', () => {
+    const three = { ...combo, value: 0.5, bundleItems: [{ productId: 'cola', quantity: 3 }] };
+    const [line] = priceCart(terms(three), [units('cola', 300)]).lines;
+    const charged = { ...units('cola', 300), taxRate: 0.18, ...line?.promotion };
+    const { listUnitPrice = 0 } = line ?? {};
+    expect(cartTotal([{ ...charged, unitPrice: listUnitPrice, listUnitPrice }], true)).toBe(50);
+  });
+
   it('shows the cart before promotions with IGV where prices lack it', () => {
     const cart = [{ ...units('cola', 1), taxRate: 0.18 }];
     expect(cartBaseTotal(products, cart, null, true)).toBe(10);

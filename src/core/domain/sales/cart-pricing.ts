@@ -135,9 +135,7 @@ function offersAlongCart(
  * by hand stay out of it.
  */
 export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice[]): PricedCart {
-  const { products, nowISO, timeZone } = terms;
   const live = livePromotions(terms);
-  const combos = live.filter(isBundlePromotion);
   const ofLines = live.filter((promotion) => !isBundlePromotion(promotion));
   const withoutMinimum = ofLines.filter((promotion) => !isOrderPromotion(promotion));
 
@@ -146,9 +144,27 @@ export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice
   if (withoutMinimum.length < ofLines.length) {
     offered = offersAlongCart(ofLines, terms, lines, orderTotal);
   }
+  return { orderTotal, lines: withCombos(live, terms, offered, orderTotal) };
+}
 
+/** What a line comes to that is alone in an order of this total, also in combos of one product: "3 a S/ 9.00". */
+export function lineAmount(terms: SalePriceTerms, line: CartLineToPrice, orderTotal: number) {
+  const live = livePromotions(terms);
+  const offer = offerAmong(live, terms, line, orderTotal);
+  const [priced] = withCombos(live, terms, [{ line, offer }], orderTotal);
+  if (!priced) return 0;
+  return roundMoney(priced.promotion.promotionLineAmount ?? priced.listUnitPrice * line.quantity);
+}
+
+function withCombos(
+  live: readonly PromotionReadModel[],
+  terms: SalePriceTerms,
+  offered: readonly OfferedLine[],
+  orderTotal: number,
+): PricedCartLine[] {
+  const { products, nowISO, timeZone } = terms;
   const shares = applyBundlePromotions(
-    combos,
+    live.filter(isBundlePromotion),
     offered.map(({ line, offer }) => ({
       productId: line.productId,
       baseQuantity: roundMoney(line.quantity * (line.conversionFactor ?? 1)),
@@ -158,14 +174,11 @@ export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice
     timeZone,
     { ...reachOf(terms), orderTotal },
   );
-  return {
-    orderTotal,
-    lines: offered.map(({ line, offer }, index) => {
-      const share = shares[index];
-      const keepsPrice = line.quotedPrice !== undefined || !products.has(line.productId);
-      return (share && !keepsPrice && inCombo(line, offer, share)) || withOwnPromotion(line, offer);
-    }),
-  };
+  return offered.map(({ line, offer }, index) => {
+    const share = shares[index];
+    const keepsPrice = line.quotedPrice !== undefined || !products.has(line.productId);
+    return (share && !keepsPrice && inCombo(line, offer, share)) || withOwnPromotion(line, offer);
+  });
 }
 
 function withOwnPromotion(
@@ -196,7 +209,9 @@ function inCombo(
   const comboPrice = bundleUnitPrice(price, quantity, discount);
   if (comboPrice >= price) return undefined;
   const promotionDiscount = roundLikePrice(basePrice, basePrice - comboPrice);
-  const promotion = { promotionId, promotionDiscount, promotionBasePrice: basePrice };
+  // A third of S/ 0.50 has no exact price: what was promised is the line's amount.
+  const promotionLineAmount = roundMoney(roundMoney(price * quantity) - discount);
+  const promotion = { promotionId, promotionDiscount, promotionBasePrice: basePrice, promotionLineAmount };
   return { basePrice, listUnitPrice: comboPrice, promotion };
 }
 

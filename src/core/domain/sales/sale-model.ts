@@ -16,6 +16,7 @@ import type { UnitPolicy } from '../../types/units';
 import { roundLikePrice } from '../catalogue/product-model';
 import { DomainError } from '../domain-error';
 import { roundMoney } from '../rounding';
+import { placeSoldOut } from '../stock/negative-sales';
 import { splitLineTax } from '../tax';
 
 export interface NewSale {
@@ -204,8 +205,7 @@ export function ventaCumple(sale: SaleReadModel, filter: SaleFilter): boolean {
     case 'provisional':
       return (
         sale.status === 'paid' &&
-        sale.locationId === filter.locationId &&
-        sale.items.some((line) => (line.provisionalQuantity ?? 0) > 0)
+        sale.items.some((line) => (line.provisionalQuantity ?? 0) > 0 && placeSoldOut(sale, line) === filter.locationId)
       );
     default:
       return false;

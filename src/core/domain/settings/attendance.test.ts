@@ -18,6 +18,7 @@ it('pairs clock-ins with clock-outs, the newest first', () => {
     clockedOut('a', '2026-01-05T20:00:00.000Z'),
     clockedOut('a', '2026-01-05T21:30:30.000Z'),
     { type: 'WorkerClockedIn', payload: null },
+    clockedIn('c', '2026-01-04T13:00:00.000Z', { cashierId: null, name: null }),
   ]);
   const worker = { cashierId: 'c1', name: 'Ana' };
   expect(sessions).toEqual([
@@ -30,6 +31,7 @@ it('pairs clock-ins with clock-outs, the newest first', () => {
       clockOutAt: '2026-01-05T21:30:30.000Z',
       durationMin: 511,
     },
+    { cashierId: '', name: '', workSessionId: 'c', clockInAt: '2026-01-04T13:00:00.000Z', origen: 'caja' },
   ]);
 });
 

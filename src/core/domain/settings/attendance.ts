@@ -5,11 +5,11 @@ import { roundTo } from '../rounding';
 import { newestFirst } from '../text';
 import { enZona, ZONA_POR_DEFECTO } from './schedules';
 
-/** What either attendance event may carry; older ones lack some of it. */
+/** What either attendance event may carry; other tills leave some of it out, or say null. */
 interface ClockPayload {
   workSessionId?: string;
-  cashierId?: string;
-  name?: string;
+  cashierId?: string | null;
+  name?: string | null;
   clockInAt?: string;
   clockOutAt?: string;
   origen?: string;
@@ -21,11 +21,12 @@ const minutesBetween = (from: string, to: string) => roundTo((Date.parse(to) - D
 export function emparejarJornadas(events: readonly Pick<DomainEvent, 'type' | 'payload'>[]): WorkSessionRow[] {
   const sessions = new Map<string, WorkSessionRow>();
   for (const { type, payload } of events) {
-    const { workSessionId, cashierId = '', name = '', clockInAt, clockOutAt, origen }: ClockPayload = payload ?? {};
+    const { workSessionId, cashierId, name, clockInAt, clockOutAt, origen }: ClockPayload = payload ?? {};
     if (!workSessionId) continue;
     if (type === 'WorkerClockedIn' && clockInAt) {
       const from = origen === 'celular' ? 'celular' : 'caja';
-      sessions.set(workSessionId, { workSessionId, cashierId, name, clockInAt, origen: from });
+      const worker = { cashierId: cashierId ?? '', name: name ?? '' };
+      sessions.set(workSessionId, { workSessionId, ...worker, clockInAt, origen: from });
     }
     const session = sessions.get(workSessionId);
     if (type === 'WorkerClockedOut' && clockOutAt && session) {

@@ -24,6 +24,15 @@ describe('policy changes', () => {
     expect(() => apply(shouted)).toThrow('Valor inválido para measurementMode: " ADVANCED".');
   });
 
+  it.each<[PolicyChanges]>([
+    [{ timeZone: 'Lima' }],
+    [{ demandPlanning: { windowDays: 999_999_999 } }],
+    [{ demandPlanning: { coverDays: 3651 } }],
+    [{ creditTermDays: 3651 }],
+  ])('refuses what no screen could reckon with: %j', (changes) => {
+    expect(() => apply(changes)).toThrow('Valor inválido para');
+  });
+
   it('keeps the stored figure where none was given', () => {
     const unreadable: object = { demandPlanning: { windowDays: 0, leadTimeDays: 0, coverDays: '' }, layawayDays: -1 };
     const { demandPlanning, layawayDays } = apply(unreadable);

@@ -8,6 +8,7 @@ import type {
   RestockingFeePolicy,
   TenantConfig,
 } from '../../types/tenant-config';
+import { isTimeZone, MOST_DAYS } from '../calendar';
 import { sanearTiposDeEnvase } from '../cash/containers';
 import { assertEmissionPointsValid, buildFiscalSeries } from '../document-numbers';
 import { DomainError } from '../domain-error';
@@ -79,6 +80,12 @@ const FROZEN_BY_STOCK = {
 const isFigure = (value: unknown, least = 0): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value >= least;
 
+const invalid = (field: string, given: unknown) => new DomainError(`Valor inválido para ${field}: "${given}".`);
+
+function requireDays(field: string, given: unknown) {
+  if (isFigure(given) && given > MOST_DAYS) throw invalid(field, given);
+}
+
 /** The choices that the changes carry, trimmed; refuses a value that a policy doesn't offer. */
 export function checkedChoices(changes: PolicyChanges): ChosenPolicies {
   let checked: ChosenPolicies = {};
@@ -86,7 +93,7 @@ export function checkedChoices(changes: PolicyChanges): ChosenPolicies {
     const given: unknown = changes[field as keyof typeof CHOICES];
     if (given === undefined) continue;
     const choice = offered.find((value) => value === (typeof given === 'string' ? given.trim() : given));
-    if (!choice) throw new DomainError(`Valor inválido para ${field}: "${given}".`);
+    if (!choice) throw invalid(field, given);
     checked = { ...checked, [field]: choice };
   }
   return checked;
@@ -98,6 +105,7 @@ export function normalizeDemandPlanning(
 ): DemandPlanning {
   const days = (field: keyof DemandPlanning, least: number) => {
     const value = given?.[field];
+    requireDays(field, value);
     return isFigure(value, least) ? value : stored[field];
   };
   return {
@@ -174,7 +182,10 @@ export function applyPolicyChanges(
     const given = changes[figure];
     if (isFigure(given)) changed[figure] = given;
   }
-  changed.timeZone = optionalText(changes.timeZone) ?? stored.timeZone;
+  requireDays('creditTermDays', changes.creditTermDays);
+  const timeZone = optionalText(changes.timeZone);
+  if (timeZone && !isTimeZone(timeZone)) throw invalid('timeZone', timeZone);
+  changed.timeZone = timeZone ?? stored.timeZone;
   if (changes.defaultReceiveLocationId !== undefined) {
     changed.defaultReceiveLocationId = optionalText(changes.defaultReceiveLocationId);
   }

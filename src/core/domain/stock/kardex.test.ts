@@ -60,6 +60,21 @@ describe('kardex', () => {
     expect([ledger.opening, ledger.rows.length, ledger.rows[0]?.balanceAfter]).toEqual([-4, 1, 1]);
   });
 
+  it('knows what was paid for goods that were sold before they came', () => {
+    const sold = { type: 'out', sourceType: 'sale', sourceId: 'sale', sourceLineId: '1@t', unitCost: 10 } as const;
+    const cover = { type: 'out', sourceType: 'negative_fill', sourceId: 'sale', sourceLineId: '1' } as const;
+    const cost = { unitCost: 12, grossUnitCost: 14.16 };
+    const movements = [
+      movement({ ...sold, quantity: 5, ...day('2026-03-01') }),
+      movement({ quantity: 10, ...cost, ...day('2026-03-02') }),
+      movement({ ...cover, quantity: 5, ...cost, ...day('2026-03-02') }),
+    ];
+    expect(computeProductLedger(movements, 5).rows[0]).toMatchObject({
+      balanceUnitCost: 12,
+      balanceGrossUnitCost: 14.16,
+    });
+  });
+
   it('moves value without goods when a cost is corrected', () => {
     const [correction, entry] = computeProductLedger(
       [

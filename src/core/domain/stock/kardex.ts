@@ -60,13 +60,14 @@ interface Value {
   paidKnown: boolean;
 }
 
-function addValue({ net, paid, paidKnown }: Value, movement: StockMovementReadModel): Value {
+/** What leaves takes its part of what was paid for the goods on hand; where there are none, its own cost tells. */
+function addValue({ net, paid, paidKnown }: Value, movement: StockMovementReadModel, onHand: number): Value {
   const { unitCost, grossUnitCost, valueDelta = 0, grossValueDelta } = movement;
   const valueOnly = movesValueOnly(movement);
   const added = roundMoney(valueOnly ? valueDelta : cantidadConSigno(movement) * (unitCost ?? 0));
   let paidPerNet = 1;
   if (valueOnly && grossValueDelta !== undefined && valueDelta !== 0) paidPerNet = grossValueDelta / valueDelta;
-  else if (added <= 0) paidPerNet = net > 0 ? paid / net : 1;
+  else if (added <= 0 && onHand > 0 && net > 0) paidPerNet = paid / net;
   else if (!valueOnly && unitCost && grossUnitCost !== undefined) paidPerNet = grossUnitCost / unitCost;
   return {
     net: roundMoney(net + added),
@@ -125,8 +126,8 @@ export function computeProductLedger(
   const end = to ? `${to}T23:59:59.999Z` : '\uffff';
   const rows: ProductLedgerRow[] = [];
   for (const movement of consolidateLayers ? consolidateSlices(ordered) : ordered) {
+    value = addValue(value, movement, balance);
     balance = roundQuantity(balance + cantidadConSigno(movement));
-    value = addValue(value, movement);
     if (movement.effectiveAt < start) {
       opening = balance;
       openingValue = value.net;

@@ -1,4 +1,4 @@
-import type { InventoryLayerReadModel, LayerConsumption } from '../../types/stock';
+import type { InventoryLayerReadModel, LayerConsumption, StockMovementReadModel } from '../../types/stock';
 import { roundMoney, roundQuantity } from '../rounding';
 
 /** Net cost per base unit, freight and other landed costs included. */
@@ -36,9 +36,9 @@ export const withLandedShare = (
   landedCostPaidDelta: roundQuantity((layer.landedCostPaidDelta ?? layer.landedCostDelta ?? 0) + paid),
 });
 
-/** The mean cost of goods from several layers; the paid one only when it is known of all. */
+/** The mean cost of goods from several layers or movements; the paid one only when it is known of all. */
 export function meanCost(
-  goods: readonly Pick<LayerConsumption, 'quantity' | 'unitCost' | 'grossUnitCost'>[],
+  goods: readonly Pick<StockMovementReadModel, 'quantity' | 'unitCost' | 'grossUnitCost'>[],
 ): Partial<Pick<LayerConsumption, 'unitCost' | 'grossUnitCost'>> {
   const quantity = goods.reduce((sum, slice) => sum + slice.quantity, 0);
   if (!(quantity > 0)) return {};
@@ -46,7 +46,7 @@ export function meanCost(
     roundQuantity(goods.reduce((sum, slice) => sum + slice.quantity * costOf(slice), 0) / quantity);
   const paid = goods.every((slice) => slice.grossUnitCost !== undefined);
   return {
-    unitCost: mean((slice) => slice.unitCost),
+    unitCost: mean((slice) => slice.unitCost ?? 0),
     ...(paid && { grossUnitCost: mean((slice) => slice.grossUnitCost ?? 0) }),
   };
 }

@@ -1,4 +1,4 @@
-import type { SaleLine } from '../../types/sales';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { StockMovementReadModel } from '../../types/stock';
 import { roundMoney, roundQuantity } from '../rounding';
 import { oldestFirst } from '../text';
@@ -9,6 +9,16 @@ type SoldLine = Pick<SaleLine, 'provisionalQuantity' | 'provisionalReconciledQua
 /** Base units of a line that were sold without stock and that no later entry has covered yet. */
 export const uncoveredQuantity = (line: SoldLine) =>
   roundQuantity((line.provisionalQuantity ?? 0) - (line.provisionalReconciledQuantity ?? 0));
+
+type PlacedSale = Pick<SaleReadModel, 'locationId'>;
+
+/** The place that the line's goods left without being there. */
+export const placeSoldOut = (sale: PlacedSale, line: Pick<SaleLine, 'provisionalLocationId'>) =>
+  line.provisionalLocationId ?? sale.locationId;
+
+/** Base units of a line that goods arriving at this place can cover. */
+export const awaitedThere = (sale: PlacedSale, line: SaleLine, productId: string, locationId: string) =>
+  line.productId === productId && placeSoldOut(sale, line) === locationId ? Math.max(0, uncoveredQuantity(line)) : 0;
 
 /** Covering never goes beyond what was sold without stock, though two terminals cover the same line while offline. */
 export const coverLine = <Line extends SoldLine>(line: Line, quantity: number): Line => ({
@@ -24,9 +34,6 @@ type Cover = Pick<StockMovementReadModel, 'quantity' | 'unitCost' | 'grossUnitCo
 
 const quantityOf = (covers: readonly Cover[]) => covers.reduce((sum, { quantity }) => sum + quantity, 0);
 
-const costOfCovers = (covers: readonly Cover[]) =>
-  meanCost(covers.map((cover) => ({ ...cover, unitCost: cover.unitCost ?? 0 })));
-
 /**
  * The line at the cost of the goods that covered it, all of them given; what is still awaited keeps its estimate. The
  * same whichever terminal covered it, and in whatever order the others heard of it.
@@ -34,7 +41,7 @@ const costOfCovers = (covers: readonly Cover[]) =>
 export function coveredLine(line: SaleLine, covers: readonly Cover[]): SaleLine {
   const { provisionalQuantity: sold = 0, provisionalUnitCost: estimate = 0, coveredCostChange = 0 } = line;
   const covered = Math.min(sold, roundQuantity(quantityOf(covers)));
-  const { unitCost } = costOfCovers(covers);
+  const { unitCost } = meanCost(covers);
   if (unitCost === undefined) return line;
   const missing = covered - (line.provisionalReconciledQuantity ?? 0);
   const known = missing > 0 ? coverLine(line, missing) : line;
@@ -74,7 +81,7 @@ export function atCoveredCost(movements: readonly StockMovementReadModel[]): Sto
     const { quantity, unitCost: estimate = 0 } = exit;
     const covered = Math.min(quantity, left.get(lineKey(exit)) ?? 0);
     left.set(lineKey(exit), roundQuantity((left.get(lineKey(exit)) ?? 0) - covered));
-    const { unitCost = estimate, grossUnitCost } = costOfCovers(ofLine);
+    const { unitCost = estimate, grossUnitCost } = meanCost(ofLine);
     costed.set(exit.movementId, {
       ...exit,
       unitCost: roundQuantity((covered * unitCost + (quantity - covered) * estimate) / quantity),

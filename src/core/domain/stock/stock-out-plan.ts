@@ -1,5 +1,5 @@
 import type { ProductReadModel } from '../../types/products';
-import type { ProvisionalCostBasis, SaleLine } from '../../types/sales';
+import type { CostDifference, ProvisionalCostBasis, SaleLine } from '../../types/sales';
 import type { InventoryLayerReadModel, StockBalanceReadModel } from '../../types/stock';
 import type { TenantConfig } from '../../types/tenant-config';
 import { DomainError } from '../domain-error';
@@ -78,6 +78,7 @@ export interface StockPlanLine {
   lineCost: number;
   /** Absent when some layer doesn't know what was paid. */
   lineCostGross?: number;
+  costDifference?: CostDifference;
 }
 
 type CostRules = Pick<TenantConfig, 'costMethod' | 'stockRotationPolicy'>;
@@ -159,11 +160,14 @@ export function planLine(
   const missing = missingQuantity(layers, quantity);
   const covered = roundQuantity(quantity - missing);
   const allocations = takeInOrder(inGivingOrder(layers, rules), covered);
-  const { net, gross } = costOf(layers, covered, product, rules);
-  if (missing === 0) return { allocations, lineCost: net, ...(gross !== undefined && { lineCostGross: gross }) };
+  const costs = costOf(layers, covered, product, rules);
+  const { net, gross } = costs;
+  const costDifference = rules.costMethod === 'STANDARD' ? undefined : differenceOf(sumOfCosts(allocations), costs);
+  const taken = { allocations, ...(costDifference && { costDifference }) };
+  if (missing === 0) return { ...taken, lineCost: net, ...(gross !== undefined && { lineCostGross: gross }) };
   const estimate = estimatedCost(layers, product, rules, lastCost);
   return {
-    allocations,
+    ...taken,
     shortfall: { quantity: missing, ...estimate },
     lineCost: roundMoney(net + roundMoney(missing * estimate.unitCost)),
   };
@@ -218,9 +222,22 @@ function planSerials(layers: readonly CostingLayer[], quantity: number, declared
   return { allocations, lineCost: net, ...(gross !== undefined && { lineCostGross: gross }) };
 }
 
+/** A mean cost, or that of the oldest goods, is seldom what the goods that leave cost: none of their money may get lost. */
+function differenceOf(taken: Costs, costed: Costs): CostDifference | undefined {
+  const net = roundMoney(taken.net - costed.net);
+  const gross = taken.gross === undefined || costed.gross === undefined ? 0 : roundMoney(taken.gross - costed.gross);
+  return net || gross ? { net, gross } : undefined;
+}
+
+/** The paid one is absent when some layer doesn't know it. */
+interface Costs {
+  net: number;
+  gross?: number;
+}
+
 type CostedQuantity = Pick<StockAllocation, 'quantity' | 'unitCost' | 'grossUnitCost'>;
 
-function sumOfCosts(goods: readonly CostedQuantity[]) {
+function sumOfCosts(goods: readonly CostedQuantity[]): Costs {
   const paid = goods.every(({ grossUnitCost }) => grossUnitCost !== undefined);
   return {
     net: roundMoney(goods.reduce((sum, { quantity, unitCost }) => sum + quantity * unitCost, 0)),
@@ -236,7 +253,7 @@ function costOf(
   quantity: number,
   { standardCost }: Pick<ProductReadModel, 'standardCost'>,
   { costMethod }: CostRules,
-): { net: number; gross?: number } {
+): Costs {
   const open = layers.filter(({ found }) => found > 0);
   const paid = open.every(({ grossUnitCost }) => grossUnitCost !== undefined);
   if (costMethod === 'STANDARD' && standardCost > 0) return { net: roundMoney(quantity * standardCost) };
@@ -282,16 +299,25 @@ function estimatedCost(
 }
 
 /** The sale's line once the planned goods have left. A line handed over in parts adds up their costs. */
-export function costedLine(line: SaleLine, { shortfall, lineCost, lineCostGross }: StockPlanLine): SaleLine {
+export function costedLine(
+  line: SaleLine,
+  { shortfall, lineCost, lineCostGross, costDifference }: StockPlanLine,
+): SaleLine {
   const { lineCostGross: grossBefore, ...rest } = line;
   const allPaid = lineCostGross !== undefined && (line.lineCost === undefined || grossBefore !== undefined);
   return {
     ...rest,
     lineCost: roundMoney((line.lineCost ?? 0) + lineCost),
     ...(allPaid && { lineCostGross: roundMoney((grossBefore ?? 0) + lineCostGross) }),
+    ...(costDifference && { costDifference: sumOfDifferences(line.costDifference, costDifference) }),
     ...(shortfall && soldWithoutStock(line, shortfall)),
   };
 }
+
+const sumOfDifferences = ({ net, gross }: CostDifference = { net: 0, gross: 0 }, more: CostDifference) => ({
+  net: roundMoney(net + more.net),
+  gross: roundMoney(gross + more.gross),
+});
 
 function soldWithoutStock(line: SaleLine, { quantity, unitCost, basis, stays }: ShortfallMovement) {
   const before = line.provisionalQuantity ?? 0;

@@ -4,6 +4,7 @@ import type {
   AdjustmentHead,
   AdjustmentReadModel,
   CaptureCount,
+  CountDifference,
   CreateAdjustment,
   RecountRequested,
   RejectAdjustment,
@@ -29,6 +30,8 @@ export interface CountsOperations {
   /** All that was counted in an inventory take, whole; oldest first. */
   listTakeSheets(takeId: string): AdjustmentReadModel[];
   getAdjustment(adjustmentId: string): AdjustmentReadModel | null;
+  /** Of the products on a paper of a physical count. */
+  listCountDifferences(adjustmentId: string): CountDifference[];
   createAdjustment(adjustment: Request<CreateAdjustment, 'recountOf'>): AdjustmentReadModel;
   submitAdjustment(adjustment: Request<SubmitAdjustment>): AdjustmentReadModel;
   approveAdjustment(adjustment: Request<AdjustmentCommand>): AdjustmentReadModel;
@@ -52,6 +55,7 @@ export const countsOperations: PackingTable<CountsOperations> = {
   listAdjustments: 'none',
   listTakeSheets: 'given',
   getAdjustment: 'given',
+  listCountDifferences: 'given',
   createAdjustment: 'given',
   submitAdjustment: 'given',
   approveAdjustment: 'given',

@@ -3,7 +3,8 @@ import type { PackingTable } from './form';
 
 /** The second company in which workers practise. */
 export interface PracticeOperations {
-  setWorkspace(workspace: Workspace): void;
+  /** False: the terminal's next start won't know of it. */
+  setWorkspace(workspace: Workspace): boolean;
   /** Answers how many products the practice company has afterwards. */
   resetPractice(): { productos: number };
 }

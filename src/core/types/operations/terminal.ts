@@ -20,7 +20,8 @@ export interface TerminalOperations {
   /** Null: the worker may use every location. */
   getAllowedLocations(): string[] | null;
   getTerminalSiteId(): string;
-  currentTerminalLabel(): string;
+  /** How people call this terminal, or the one with that id. */
+  currentTerminalLabel(terminalId?: string): string;
 }
 
 export const terminalOperations: PackingTable<TerminalOperations> = {
@@ -37,5 +38,5 @@ export const terminalOperations: PackingTable<TerminalOperations> = {
   setTerminalLocation: 'given',
   getAllowedLocations: 'none',
   getTerminalSiteId: 'none',
-  currentTerminalLabel: 'none',
+  currentTerminalLabel: 'given',
 };

@@ -1,4 +1,5 @@
 import { cuentaEntreLocales, SETTLEMENT_METHOD_LABEL, trasladosEntreLocales } from '../../domain/accounts/inter-site';
+import { utcToZonedDay } from '../../domain/calendar';
 import { DomainError } from '../../domain/domain-error';
 import { optionalText } from '../../domain/required-text';
 import { requireMinimumRole } from '../../domain/roles';
@@ -14,6 +15,7 @@ import type {
 } from '../../types/inter-site';
 import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { storedConfig } from '../settings/tenant-config';
 
 /** What the sites of the business owe each other for goods. */
 export async function getInterSiteAccount(
@@ -66,7 +68,8 @@ export function recordInterSiteSettlement(core: CoreContext, command: RecordInte
     }
     if (!Object.hasOwn(SETTLEMENT_METHOD_LABEL, method)) throw new DomainError('Elige cómo se compensó.');
     const createdAt = core.clock.nowISO();
-    const date = (command.date ?? createdAt.slice(0, 10)).trim();
+    const { timeZone } = await storedConfig(core, actor.tenantId);
+    const date = (command.date ?? utcToZonedDay(createdAt, timeZone)).trim();
     if (!/^\d{4}-\d{2}-\d{2}$/.test(date)) throw new DomainError('La fecha no es válida.');
 
     const { number, sequence } = await emitDocumentNumber(

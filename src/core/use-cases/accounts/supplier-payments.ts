@@ -206,7 +206,7 @@ export function approveSupplierPayment(core: CoreContext, command: ApproveSuppli
 async function savePayment(
   core: CoreContext,
   command: RecordSupplierPayment | ApproveSupplierPayment,
-  type: string,
+  type: 'SupplierPaymentRecorded' | 'SupplierPaymentApproved',
   payment: SupplierPaymentReadModel,
 ) {
   const { supplierId: aggregateId } = payment;

@@ -8,6 +8,7 @@ import { roundMoney } from '../../domain/rounding';
 import type { Actor } from '../../types/actor';
 import type { CashSessionReadModel, MethodAmount, OpenCashSessionOverview } from '../../types/cash';
 import type { CoreContext } from '../../types/context';
+import type { SaleReadModel } from '../../types/sales';
 import type { PaymentMethod } from '../../types/tenant-config';
 import { ownRecord } from '../frame';
 import { storedConfig } from '../settings/tenant-config';
@@ -17,16 +18,35 @@ export const ownCashSession = async (core: CoreContext, sessionId: string, actor
 
 /** All that moved money in a session, read for that session alone. */
 async function sessionRecords(core: CoreContext, session: CashSessionReadModel) {
-  const { tenantId, sessionId, openedAt, closedAt } = session;
+  const { tenantId, sessionId, closedAt } = session;
   const store = core.readModelStore;
-  const [sales, movements, collections, supplierPayments, returns] = await Promise.all([
+  const [sales, movements, collections, supplierPayments] = await Promise.all([
     store.findSalesByCashSession(tenantId, sessionId),
     store.listCashMovementsBySession(tenantId, sessionId),
     store.listCustomerPaymentsByCashSession(tenantId, sessionId),
     store.listSupplierPaymentsByCashSession(tenantId, sessionId),
-    store.listSaleReturnsBetween(tenantId, openedAt, closedAt),
   ]);
+  const began = beganAt(session, [...movements, ...collections, ...supplierPayments], sales);
+  const returns = await store.listSaleReturnsBetween(tenantId, began, closedAt);
   return { sales, movements, collections, supplierPayments, returns };
+}
+
+/** Between a return and the movement of its refund, at the most. */
+const MOMENT_MS = 1_000;
+
+/**
+ * Returns belong to the session in whose time they were made. One opened while the till's clock was ahead has records
+ * from before its opening: it began with the first of them.
+ */
+function beganAt(
+  { sessionId, openedAt }: CashSessionReadModel,
+  records: readonly { createdAt: string }[],
+  sales: readonly SaleReadModel[],
+) {
+  const payments = sales.flatMap((sale) => sale.payments).filter((payment) => payment.sessionId === sessionId);
+  const times = [...records.map(({ createdAt }) => createdAt), ...payments.map(({ at }) => at)];
+  const first = times.reduce<string>((earliest, at) => (at && at < earliest ? at : earliest), openedAt);
+  return first < openedAt ? new Date(Date.parse(first) - MOMENT_MS).toISOString() : openedAt;
 }
 
 /** What a session should hold now by method, at its close also what was counted, and which of its sales don't count. */

@@ -10,6 +10,7 @@ import { optionalText } from '../../domain/required-text';
 import { requireSell, roleAtLeast } from '../../domain/roles';
 import { roundMoney } from '../../domain/rounding';
 import type { CommandBase } from '../../types/actor';
+import type { AllFields } from '../../types/all-fields';
 import type { AddCashMovementCommand, CashMovement, CashMovementInput } from '../../types/cash';
 import type { CoreContext } from '../../types/context';
 import type { PaymentMethod, TenantConfig } from '../../types/tenant-config';
@@ -78,7 +79,7 @@ export function buildCashMovement(
 }
 
 /** The movement as it is kept. What a container's deposit comes to follows from its type, not from the window. */
-function asStored(given: CashMovementInput, config: TenantConfig): CashMovementInput {
+function asStored(given: CashMovementInput, config: TenantConfig): AllFields<CashMovementInput> {
   const envase = given.concept === 'envases' ? envaseDelMovimiento(tiposDeEnvase(config), given.envase) : undefined;
   const methodCode = optionalText(given.methodCode) ?? defaultCashMethod(config.paymentMethods)?.code;
   const reference = optionalText(given.reference);
@@ -87,9 +88,10 @@ function asStored(given: CashMovementInput, config: TenantConfig): CashMovementI
     type: given.type,
     amount: envase ? montoDelEnvase(envase) : roundMoney(given.amount),
     reason: reason || (envase ? `Envases: ${envase.quantity} × ${envase.label}` : ''),
-    ...(methodCode && { methodCode }),
-    ...(reference && { reference }),
-    ...(envase && { concept: 'envases', envase }),
+    methodCode,
+    reference,
+    concept: envase && 'envases',
+    envase,
   };
 }
 

@@ -219,6 +219,17 @@ describe('the close', () => {
     expect(rows.filter((row) => row.voided)).toHaveLength(2);
   });
 
+  it('knows its returns, though the till’s clock ran a day ahead when it was opened', async () => {
+    const tomorrow = new Date(Date.parse(session.openedAt) + 86_400_000).toISOString();
+    await shop.readModelStore.saveCashSession({ ...session, openedAt: tomorrow });
+    await refund([
+      { methodCode: 'cash', amount: 20 },
+      { methodCode: 'card', amount: 5 },
+    ]);
+    const ledger = await getCashSessionLedger(shop, { ...cashier(), sessionId: session.sessionId });
+    expect(ledger.map(({ kind, amount }) => [kind, amount])).toEqual([['return', -25]]);
+  });
+
   it('is for the one who opened it, or a supervisor', async () => {
     await expect(close(100, undefined, shop.as('cashier', { userId: 'luis' }))).rejects.toMatchObject({
       code: 'insufficient_permissions',

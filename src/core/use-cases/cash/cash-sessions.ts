@@ -11,18 +11,19 @@ import { requireMinimumRole, requireSell } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type { CashSessionReadModel, CloseCashSessionCommand, OpenCashSessionCommand } from '../../types/cash';
 import type { CoreContext } from '../../types/context';
+import type { EventContents } from '../../types/event-contents';
 import { newEvent, record, runCommand } from '../frame';
 import { raiseNotification } from '../notifications';
 import { storedConfig } from '../settings/tenant-config';
 import { ownCashSession, sessionFigures } from './cash-ledger';
 
 /** Other terminals take the time of an opening or a close from its event. */
-const sessionEvent = <Payload extends { sessionId: string }>(
+const sessionEvent = <Type extends 'CashSessionOpened' | 'CashSessionClosed'>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   at: string,
-  payload: Payload,
+  payload: EventContents['cash_session'][Type],
 ) => ({
   ...newEvent(core, command, { aggregateId: payload.sessionId, aggregateType: 'cash_session', type, payload }),
   deviceTs: at,

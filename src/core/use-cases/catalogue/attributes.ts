@@ -8,6 +8,7 @@ import {
   updateAttributeDefinitionModel,
 } from '../../domain/catalogue/attributes';
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type {
@@ -19,6 +20,7 @@ import type {
   UpdateAttribute,
 } from '../../types/attributes';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 
 export function defineAttribute(core: CoreContext, command: DefineAttribute): Promise<AttributeDefinitionReadModel> {
@@ -69,7 +71,7 @@ export function addAttributeValue(core: CoreContext, command: AddAttributeValue)
     command,
     'AttributeValueAdded',
     (definition, nowISO) => addAttributeValueToModel(definition, valueId, command.value, nowISO),
-    { valueId, value: command.value?.trim() },
+    { attributeId: command.attributeId, valueId, value: command.value?.trim() },
   );
 }
 
@@ -79,14 +81,21 @@ export const deactivateAttributeValue = (core: CoreContext, command: DeactivateA
     command,
     'AttributeValueDeactivated',
     (definition, nowISO) => deactivateAttributeValueInModel(definition, command.valueId, nowISO),
-    { valueId: command.valueId },
+    { attributeId: command.attributeId, valueId: command.valueId },
   );
 
+const switchAttribute = (
+  core: CoreContext,
+  command: SwitchAttribute,
+  type: 'AttributeActivated' | 'AttributeDeactivated',
+  change: (definition: AttributeDefinitionReadModel, nowISO: string) => AttributeDefinitionReadModel,
+) => changeDefinition(core, command, type, change, { attributeId: command.attributeId });
+
 export const deactivateAttribute = (core: CoreContext, command: SwitchAttribute) =>
-  changeDefinition(core, command, 'AttributeDeactivated', deactivateAttributeDefinitionModel);
+  switchAttribute(core, command, 'AttributeDeactivated', deactivateAttributeDefinitionModel);
 
 export const activateAttribute = (core: CoreContext, command: SwitchAttribute) =>
-  changeDefinition(core, command, 'AttributeActivated', activateAttributeDefinitionModel);
+  switchAttribute(core, command, 'AttributeActivated', activateAttributeDefinitionModel);
 
 export const listAttributeDefinitions = (core: CoreContext, tenantId: string, includeInactive = false) =>
   core.readModelStore.listAttributeDefinitions(tenantId, includeInactive);
@@ -94,17 +103,17 @@ export const listAttributeDefinitions = (core: CoreContext, tenantId: string, in
 export const findAttributeByCode = (core: CoreContext, tenantId: string, code: string) =>
   core.readModelStore.getAttributeDefinitionByCode(tenantId, code);
 
-function changeDefinition(
+function changeDefinition<Type extends EventType<'attribute'>>(
   core: CoreContext,
   command: SwitchAttribute,
-  type: string,
+  type: Type,
   change: (definition: AttributeDefinitionReadModel, nowISO: string) => AttributeDefinitionReadModel,
-  details: { valueId?: string; value?: string } = {},
+  payload: EventContents['attribute'][Type],
 ): Promise<AttributeDefinitionReadModel> {
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');
     const changed = change(await ownDefinition(core, command), core.clock.nowISO());
-    await saveDefinition(core, command, type, changed, { attributeId: changed.attributeId, ...details });
+    await saveDefinition(core, command, type, changed, payload);
     return changed;
   });
 }
@@ -133,17 +142,17 @@ async function assertScopeExists(core: CoreContext, definition: AttributeDefinit
   }
 }
 
-const describedFields = (definition: AttributeDefinitionReadModel): Partial<AttributeDefinitionReadModel> => {
-  const { tenantId, values, active, createdAt, updatedAt, ...fields } = definition;
+const describedFields = (definition: AttributeDefinitionReadModel) => {
+  const { values, ...fields } = enteredFields(definition);
   return fields;
 };
 
-const saveDefinition = (
+const saveDefinition = <Type extends EventType<'attribute'>>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   definition: AttributeDefinitionReadModel,
-  payload: object,
+  payload: EventContents['attribute'][Type],
 ) =>
   record(
     core,

@@ -6,10 +6,12 @@ import {
   updateCategoryModel,
 } from '../../domain/catalogue/categories';
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type { CategoryReadModel, CreateCategory, DeactivateCategory, UpdateCategory } from '../../types/categories';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import { automaticCode } from '../automatic-code';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 
@@ -24,7 +26,7 @@ export function createCategory(core: CoreContext, command: CreateCategory): Prom
     }
     const categoryId = core.idGenerator.nextId();
     const category = buildCategoryModel({ ...command, tenantId, categoryId, code, nowISO: core.clock.nowISO() });
-    await saveCategory(core, command, 'CategoryCreated', category, visibleFields(category));
+    await saveCategory(core, command, 'CategoryCreated', category, enteredFields(category));
     return category;
   });
 }
@@ -43,7 +45,7 @@ export function updateCategory(core: CoreContext, command: UpdateCategory): Prom
       assertCategoryPlace(command.parentCategoryId, await categoriesById(core, tenantId), category.categoryId);
     }
     const changed = updateCategoryModel(category, { ...command, nowISO: core.clock.nowISO() });
-    await saveCategory(core, command, 'CategoryUpdated', changed, visibleFields(changed));
+    await saveCategory(core, command, 'CategoryUpdated', changed, enteredFields(changed));
     return changed;
   });
 }
@@ -83,20 +85,12 @@ const categoriesById = async (core: CoreContext, tenantId: string) =>
 const ownCategory = async (core: CoreContext, { categoryId, actor }: DeactivateCategory) =>
   ownRecord(await core.readModelStore.getCategoryById(categoryId), actor, 'No se encontró la categoría.');
 
-const visibleFields = ({ categoryId, code, name, parentCategoryId, nameTemplate }: CategoryReadModel) => ({
-  categoryId,
-  code,
-  name,
-  parentCategoryId,
-  nameTemplate,
-});
-
-const saveCategory = (
+const saveCategory = <Type extends EventType<'category'>>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   category: CategoryReadModel,
-  payload: Partial<CategoryReadModel>,
+  payload: EventContents['category'][Type],
 ) =>
   record(
     core,

@@ -1,5 +1,6 @@
 import { normalizeAdjustmentPct, normalizePriceListItems } from '../../domain/catalogue/price-lists';
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
@@ -89,13 +90,13 @@ async function refuseTakenCode(core: CoreContext, tenantId: string, code: string
 type PriceListEvent = 'PriceListCreated' | 'PriceListUpdated' | 'PriceListActivated' | 'PriceListDeactivated';
 
 async function savePriceList(core: CoreContext, command: CommandBase, type: PriceListEvent, list: PriceListReadModel) {
-  const { priceListId, code, name, adjustmentPct, items } = list;
+  const { priceListId } = list;
   const switched = type === 'PriceListActivated' || type === 'PriceListDeactivated';
   const event = newEvent(core, command, {
     aggregateId: priceListId,
     aggregateType: 'price_list',
     type,
-    payload: switched ? { priceListId } : { priceListId, code, name, adjustmentPct, items },
+    payload: switched ? { priceListId } : enteredFields(list),
   });
   await record(core, [event], () => core.readModelStore.savePriceList(list));
   return list;

@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import type { CatalogueUpdate, CreateProduct, UpdateProduct } from '../../types/products';
+import type { StockMovementCommand } from '../../types/stock';
+import { recordStockMovement } from '../stock/stock-movements';
 import { addAttributeValue, deactivateAttribute, defineAttribute } from './attributes';
 import { createCategory, deactivateCategory } from './categories';
 import {
@@ -91,6 +93,70 @@ describe('barcodes', () => {
     // Both hold the code now; neither is kept from changing its price.
     expect(await update(soda.productId, { salePrice: 3 })).toMatchObject({ presentations: [{ salePrice: 3 }] });
   });
+});
+
+describe('a code finds one product and one unit of it', () => {
+  const box = (gtin: string) => ({ unitCode: 'box', conversionFactor: 24, salePrice: 96, gtin });
+
+  test.each<[string, Partial<CreateProduct>, string]>([
+    [
+      'the barcode of the bottle for its box',
+      { gtin: '775', presentations: [box('775')] },
+      'está en «Unidad» y en «Caja»',
+    ],
+    ['an extra one of the bottle', { extraGtins: ['A7'], presentations: [box('a7')] }, 'está en «Unidad» y en «Caja»'],
+    ["another product's SKU as barcode", { gtin: 'ag-1' }, 'El código ag-1 ya es el SKU de «Agua»'],
+    ["another product's barcode as SKU", { sku: '7751' }, 'El código 7751 ya es de «Agua»'],
+    ['the same in another letter case', { presentations: [box('box-1')] }, 'El código box-1 ya es de «Agua»'],
+  ])('refuses %s', async (_, fields, refusal) => {
+    await create({ sku: 'AG-1', gtin: '7751', presentations: [box('BOX-1')] });
+    await expect(create({ name: 'Soda', ...fields })).rejects.toThrow(refusal);
+    const { productId } = await create({ name: 'Soda' });
+    await expect(update(productId, fields)).rejects.toThrow(refusal);
+  });
+
+  test('a SKU may be the own barcode, and a code moves from one unit to another', async () => {
+    const { productId } = await create({ sku: '775', gtin: '775' });
+    expect(await update(productId, { gtin: '', presentations: [box('775')] })).toMatchObject({ sku: '775' });
+  });
+
+  test('a product that shares one since long ago can be edited', async () => {
+    const { productId } = await create({ presentations: [box('')] });
+    const stored = await shop.readModelStore.getProductById(productId);
+    if (stored)
+      await shop.readModelStore.saveProduct({
+        ...stored,
+        gtin: '775',
+        presentations: [stored.presentations[0], box('775')],
+      });
+    await create({ name: 'Soda', sku: 'SODA' });
+    const prices = { salePrice: 5, presentations: [{ ...box('775'), salePrice: 100 }] };
+    expect(await update(productId, prices)).toMatchObject({
+      gtin: '775',
+      presentations: [{ salePrice: 5 }, { salePrice: 100 }],
+    });
+  });
+});
+
+test('a product gets serials once no stock without them is left', async () => {
+  const { productId } = await create({ name: 'Celular' });
+  const move = (movement: Pick<StockMovementCommand, 'type' | 'quantity' | 'serialNumbers'>) =>
+    recordStockMovement(shop, {
+      ...shop.as('supervisor'),
+      productId,
+      locationId: 'tienda',
+      sourceType: 'manual_adjustment',
+      sourceId: 'by-hand',
+      ...movement,
+    });
+  await move({ type: 'in', quantity: 2 });
+  await expect(update(productId, { trackingMode: 'serial' })).rejects.toThrow(
+    '«Celular» tiene 2 unidades en stock sin número de serie. Primero dales salida;',
+  );
+  await move({ type: 'out', quantity: 2 });
+  await update(productId, { trackingMode: 'serial' });
+  await move({ type: 'in', quantity: 2, serialNumbers: ['S1', 'S2'] });
+  expect(await update(productId, { salePrice: 900 })).toMatchObject({ trackingMode: 'serial' });
 });
 
 describe('category and attributes', () => {

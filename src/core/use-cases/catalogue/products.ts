@@ -3,15 +3,19 @@ import {
   activateProductModel,
   buildProductModel,
   codigosDelProducto,
-  comparableCode,
   deactivateProductModel,
   updateProductModel,
 } from '../../domain/catalogue/product-model';
+import { unitPhrase } from '../../domain/catalogue/unit-catalog';
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
+import { roundQuantity } from '../../domain/rounding';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
+import type { CommandBase } from '../../types/actor';
 import type { ProductAttributeAssignment, ProductAttributeInput } from '../../types/attributes';
 import type { CoreContext, TerminalContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type {
   CatalogueUpdate,
   CreateProduct,
@@ -21,6 +25,7 @@ import type {
 } from '../../types/products';
 import { automaticCode } from '../automatic-code';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { refusalOfCodes } from './product-codes';
 
 /** Where a shop only invoices, its cashiers keep the catalogue; elsewhere it takes a supervisor. */
 export function createProduct(core: CoreContext, command: CreateProduct): Promise<ProductReadModel> {
@@ -45,8 +50,7 @@ export function createProduct(core: CoreContext, command: CreateProduct): Promis
       nowISO: core.clock.nowISO(),
     });
     await assertCodesAreFree(core, product);
-    const { baseUnitCode } = product;
-    await saveProduct(core, command, 'ProductCreated', product, { ...editableFields(product), baseUnitCode });
+    await saveProduct(core, command, 'ProductCreated', product, enteredFields(product));
     return product;
   });
 }
@@ -69,6 +73,7 @@ export function updateProduct(core: CoreContext, command: UpdateProduct): Promis
       nowISO: core.clock.nowISO(),
     });
     await assertCodesAreFree(core, changed, product);
+    if (changed.trackingMode === 'serial' && product.trackingMode !== 'serial') await assertNoLooseStock(core, product);
     await saveProduct(core, command, 'ProductUpdated', changed, editableFields(changed));
     return changed;
   });
@@ -103,7 +108,7 @@ export const findProductBySku = (core: CoreContext, tenantId: string, sku: strin
 function switchProduct(
   core: CoreContext,
   command: SwitchProduct,
-  type: string,
+  type: 'ProductActivated' | 'ProductDeactivated',
   change: (product: ProductReadModel, nowISO: string) => ProductReadModel,
 ): Promise<ProductReadModel> {
   return runCommand(core, null, command, async () => {
@@ -114,15 +119,27 @@ function switchProduct(
   });
 }
 
+/** One word with some digits on end; what people type to search is another. */
+const isCode = (text: string) => /^\S*\d{4}\S*$/.test(text);
+
+/** Gives a product that has no barcode the one found on its goods, unless it is another product's. */
+export async function adoptBarcode(core: CoreContext, command: CommandBase, product: ProductReadModel, found: string) {
+  const gtin = found.trim();
+  if (codigosDelProducto(product).length > 0 || !isCode(gtin)) return;
+  const changed = { ...product, gtin, updatedAt: core.clock.nowISO() };
+  if (await refusalOfCodes(core, changed, product)) return;
+  await saveProduct(core, command, 'ProductUpdated', changed, editableFields(changed));
+}
+
 const ownProduct = async (core: CoreContext, { productId, actor }: SwitchProduct) =>
   ownRecord(await core.readModelStore.getProductById(productId), actor, 'No se encontró el producto.');
 
-const saveProduct = (
+const saveProduct = <Type extends EventType<'product'>>(
   core: CoreContext,
-  command: CreateProduct | SwitchProduct,
-  type: string,
+  command: CommandBase,
+  type: Type,
   product: ProductReadModel,
-  payload: Partial<ProductReadModel>,
+  payload: EventContents['product'][Type],
 ) =>
   record(
     core,
@@ -131,8 +148,8 @@ const saveProduct = (
   );
 
 /** What other terminals need to follow a change: all but the base unit, which never changes, and the states. */
-function editableFields(product: ProductReadModel): Partial<ProductReadModel> {
-  const { tenantId, baseUnitCode, active, createdAt, updatedAt, ...fields } = product;
+function editableFields(product: ProductReadModel) {
+  const { baseUnitCode, ...fields } = enteredFields(product);
   return fields;
 }
 
@@ -163,16 +180,20 @@ async function assignAttributes(
   return [...buildProductAttributeAssignments(applicable, sent), ...kept];
 }
 
-/** A scan must name one product: a code that the product newly gets may not be on another active one. */
-async function assertCodesAreFree(core: CoreContext, product: ProductReadModel, previous?: ProductReadModel) {
-  const ownCodes = new Set(previous && codigosDelProducto(previous).map(comparableCode));
-  for (const code of codigosDelProducto(product)) {
-    if (ownCodes.has(comparableCode(code))) continue;
-    const holder = await core.readModelStore.getProductByGtin(product.tenantId, code);
-    if (holder && holder.productId !== product.productId) {
-      throw new DomainError(
-        `El código ${code} ya es de «${holder.name}». Un código de barras solo puede estar en un producto.`,
-      );
-    }
-  }
+/** A scan must find one product and one unit of it. */
+async function assertCodesAreFree(core: CoreContext, product: ProductReadModel, before?: ProductReadModel) {
+  const refusal = await refusalOfCodes(core, product, before);
+  if (refusal) throw new DomainError(refusal);
+}
+
+/** Goods without a serial can neither be sold nor written off once the product asks for one. */
+async function assertNoLooseStock(core: CoreContext, product: ProductReadModel) {
+  const { tenantId, productId, name, baseUnitCode } = product;
+  const layers = await core.readModelStore.listInventoryLayersByProduct(tenantId, productId, true);
+  const loose = layers.reduce((sum, layer) => sum + layer.remainingQuantity - (layer.serialNumbers?.length ?? 0), 0);
+  const quantity = roundQuantity(loose);
+  if (!(quantity > 0)) return;
+  throw new DomainError(
+    `«${name}» tiene ${quantity} ${unitPhrase(baseUnitCode, quantity)} en stock sin número de serie. Primero dales salida; después cámbialo a «Serializado» y vuelve a ingresarlas con sus series.`,
+  );
 }

@@ -5,6 +5,7 @@ import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { newestFirst } from '../../domain/text';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventType } from '../../types/event-contents';
 import type {
   CreatePromotionCommand,
   PromotionFields,
@@ -70,7 +71,12 @@ export function setPromotionActive(core: CoreContext, command: SetPromotionActiv
 const findPromotion = async (core: CoreContext, { actor, promotionId }: CommandBase & { promotionId: string }) =>
   ownRecord(await core.readModelStore.getPromotionById(promotionId), actor, 'Promoción no encontrada.');
 
-async function savePromotion(core: CoreContext, command: CommandBase, type: string, promotion: PromotionReadModel) {
+async function savePromotion(
+  core: CoreContext,
+  command: CommandBase,
+  type: EventType<'promotion'>,
+  promotion: PromotionReadModel,
+) {
   const event = newEvent(core, command, {
     aggregateId: promotion.promotionId,
     aggregateType: 'promotion',

@@ -1,5 +1,6 @@
 import { buildCustomerModel, deactivateCustomerModel, updateCustomerModel } from '../../domain/documents/customers';
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { normalizeCode } from '../../domain/stock/location-model';
 import type { Actor, CommandBase } from '../../types/actor';
@@ -10,6 +11,7 @@ import type {
   DeactivateCustomerCommand,
   UpdateCustomerCommand,
 } from '../../types/customers';
+import type { EventContents, EventType } from '../../types/event-contents';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 
 export const listCustomers = (core: CoreContext, tenantId: string, includeInactive = false) =>
@@ -36,19 +38,11 @@ export function updateCustomer(core: CoreContext, command: UpdateCustomerCommand
     const customer = await findCustomer(core, command.actor, command.customerId);
     if (command.code) await refuseTakenCode(core, customer.tenantId, command.code, customer.customerId);
     const changed = updateCustomerModel(customer, { ...command, nowISO: core.clock.nowISO() });
-    const { customerId, code, name, docNumber, email, phone, creditLimit, priceListId } = changed;
     return saveCustomer(core, command, 'CustomerUpdated', changed, {
-      customerId,
-      code,
-      name,
-      docNumber,
-      email,
-      phone,
+      ...enteredFields(changed),
       address: changed.address ?? null,
       addressUbigeo: changed.addressUbigeo ?? null,
       deliveryAddresses: changed.deliveryAddresses ?? [],
-      creditLimit,
-      priceListId,
     });
   });
 }
@@ -73,12 +67,12 @@ async function refuseTakenCode(core: CoreContext, tenantId: string, code: string
   }
 }
 
-async function saveCustomer(
+async function saveCustomer<Type extends EventType<'customer'>>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   customer: CustomerReadModel,
-  payload: object,
+  payload: EventContents['customer'][Type],
 ) {
   const event = newEvent(core, command, {
     aggregateId: customer.customerId,

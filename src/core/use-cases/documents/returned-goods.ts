@@ -15,13 +15,7 @@ import { atCoveredCost } from '../../domain/stock/negative-sales';
 import { oldestFirst } from '../../domain/text';
 import type { CoreContext } from '../../types/context';
 import type { ReadModelStore } from '../../types/read-model-store';
-import type {
-  CapaDevuelta,
-  DevolverVentaCommand,
-  LineaDevolvibleView,
-  ReturnLineInput,
-  SaleReturnLine,
-} from '../../types/returns';
+import type { DevolverVentaCommand, LineaDevolvibleView, ReturnLineInput, SaleReturnLine } from '../../types/returns';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { StockMovementReadModel, StockMovementResult } from '../../types/stock';
 import type { TenantConfig } from '../../types/tenant-config';
@@ -79,14 +73,14 @@ export async function takeGoodsBack(
 
     const goods = goodsOfLine.get(saleLineIndex) ?? goodsBehind(saleLineIndex);
     goodsOfLine.set(saleLineIndex, goods);
-    const { unitCost = 0 } = meanCost(goods.exits.map((exit) => ({ ...exit, unitCost: exit.unitCost ?? 0 })));
+    const { unitCost = 0 } = meanCost(goods.exits);
     const reasonCode = given.reasonCode ?? command.reasonCode;
     const item = returnedLine(line, { ...given, reasonCode }, unitCost, before);
     const parts =
       movesStock && !esLineaDeServicio(line)
         ? repartirDevolucion(goods.layers, item.baseQuantity, { lotCode, serialNumbers }, goods.takenBack, line.name)
         : [];
-    const capas: CapaDevuelta[] = [];
+    const back: StockMovementResult[] = [];
     for (const part of parts) {
       const exit = goods.exits[part.indiceCapa];
       if (!exit) continue;
@@ -109,13 +103,24 @@ export async function takeGoodsBack(
         serialNumbers: part.serialNumbers,
         reason: item.restocked ? 'Devolución de venta — reingreso de stock' : 'Devolución dañada — a Dañados',
       });
-      entries.push(entry);
-      const [capa] = capasDeSalida([entry.movement]);
-      if (capa && (capa.lotCode || capa.expiresAt || capa.serialNumbers)) capas.push(capa);
+      back.push(entry);
     }
-    items.push({ ...item, ...(capas.length > 0 && { capas }) });
+    entries.push(...back);
+    items.push({ ...item, ...whatCameBack(back) });
   }
   return { items, entries };
+}
+
+/** The lots and serials of the goods, and what they count for in stock again. */
+function whatCameBack(entries: readonly StockMovementResult[]): Partial<SaleReturnLine> {
+  const movements = entries.map(({ movement }) => movement);
+  const capas = capasDeSalida(movements).filter((capa) => capa.lotCode || capa.expiresAt || capa.serialNumbers);
+  const { unitCost, grossUnitCost } = meanCost(movements);
+  return {
+    ...(unitCost !== undefined && { restockUnitCost: unitCost }),
+    ...(grossUnitCost !== undefined && { restockUnitCostGross: grossUnitCost }),
+    ...(capas.length > 0 && { capas }),
+  };
 }
 
 async function damagedLocationOf(core: CoreContext, { actor, terminalId }: DevolverVentaCommand, sale: SaleReadModel) {

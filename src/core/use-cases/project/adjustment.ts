@@ -1,7 +1,7 @@
 import { afterCountEvent, afterSaving } from '../../domain/stock/count-capture';
 import type { AdjustmentReadModel, CountEvents } from '../../types/adjustments';
 import { observeNumber } from './numbers';
-import { changes, type Expected, type Projection, type Shelf, savesWhole } from './projection';
+import { changes, type Expected, type Projection, type Shelf, savesMember } from './projection';
 
 const shelf: Shelf<AdjustmentReadModel> = {
   id: 'adjustmentId',
@@ -14,8 +14,8 @@ const counted = <Type extends keyof CountEvents>(type: Type, expected: Expected<
     afterCountEvent(known, type, content),
   );
 
-export const adjustment: Projection = {
-  AdjustmentSaved: savesWhole<AdjustmentReadModel>(
+export const adjustment: Projection<'adjustment'> = {
+  AdjustmentSaved: savesMember(
     'adjustment',
     {
       adjustmentId: 'text',

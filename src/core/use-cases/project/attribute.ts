@@ -1,5 +1,5 @@
-import type { AttributeDefinitionReadModel, AttributeValue } from '../../types/attributes';
-import { changes, type Expected, listedRecord, type Projection, type Shelf } from './projection';
+import type { AttributeDefinitionReadModel } from '../../types/attributes';
+import { changes, listedRecord, type Projection, type Shelf } from './projection';
 
 const shelf: Shelf<AttributeDefinitionReadModel> = {
   id: 'attributeId',
@@ -15,23 +15,18 @@ const { created, updated, activated, deactivated } = listedRecord(
   ({ values }) => ({ values }),
 );
 
-const VALUE: Expected<AttributeValue> = { valueId: 'text' };
-
-export const attribute: Projection = {
+export const attribute: Projection<'attribute'> = {
   AttributeDefined: created,
   AttributeUpdated: updated,
   AttributeActivated: activated,
   AttributeDeactivated: deactivated,
   // Products point to the value's id: it is added even where this terminal has the same word under another id.
-  AttributeValueAdded: changes<AttributeDefinitionReadModel, AttributeValue>(
-    shelf,
-    { ...VALUE, value: 'text' },
-    (known, { valueId, value }, { deviceTs }) =>
-      known.values.some((entry) => entry.valueId === valueId)
-        ? null
-        : { ...known, values: [...known.values, { valueId, value, active: true }], updatedAt: deviceTs },
+  AttributeValueAdded: changes(shelf, { valueId: 'text', value: 'text' }, (known, { valueId, value }, { deviceTs }) =>
+    known.values.some((entry) => entry.valueId === valueId)
+      ? null
+      : { ...known, values: [...known.values, { valueId, value, active: true }], updatedAt: deviceTs },
   ),
-  AttributeValueDeactivated: changes(shelf, VALUE, (known, { valueId }, { deviceTs }) => ({
+  AttributeValueDeactivated: changes(shelf, { valueId: 'text' }, (known, { valueId }, { deviceTs }) => ({
     ...known,
     values: known.values.map((entry) => (entry.valueId === valueId ? { ...entry, active: false } : entry)),
     updatedAt: deviceTs,

@@ -1,4 +1,5 @@
-import type { CashMovementInput, CashSessionReadModel, MethodAmount } from '../../types/cash';
+import type { CashMovementInput, CashSessionReadModel } from '../../types/cash';
+import type { EventContents } from '../../types/event-contents';
 import { changes, type Projection, type Projector, read, type Shelf } from './projection';
 
 const shelf: Shelf<CashSessionReadModel> = {
@@ -7,15 +8,10 @@ const shelf: Shelf<CashSessionReadModel> = {
   save: (store, session) => store.saveCashSession(session),
 };
 
-interface Opening {
-  sessionId: string;
-  openingAmount: number;
-  openingAmounts: MethodAmount[];
-  cashierId: string;
-}
+type Told = EventContents['cash_session'];
 
 const opened: Projector = async (store, { tenantId, terminalId, deviceTs, payload }) => {
-  const { sessionId, cashierId, openingAmount, openingAmounts } = read<Opening>(payload, {
+  const { sessionId, cashierId, openingAmount, openingAmounts } = read<Told['CashSessionOpened']>(payload, {
     sessionId: 'text',
     openingAmount: 'number',
     openingAmounts: 'records',
@@ -35,8 +31,9 @@ const opened: Projector = async (store, { tenantId, terminalId, deviceTs, payloa
   return true;
 };
 
-const movementAdded: Projector = async (store, { tenantId, eventId, terminalId, actorId, deviceTs, payload }) => {
-  const { sessionId, movement } = read<{ sessionId: string; movement: unknown }>(payload, { sessionId: 'text' });
+const movementAdded: Projector = async (store, event) => {
+  const { tenantId, eventId, terminalId, actorId, deviceTs } = event;
+  const { sessionId, movement } = read<Told['CashMovementAdded']>(event.payload, { sessionId: 'text' });
   await store.saveCashMovement({
     tenantId,
     movementId: eventId,
@@ -49,22 +46,17 @@ const movementAdded: Projector = async (store, { tenantId, eventId, terminalId, 
   return true;
 };
 
-type Closing = Pick<
-  CashSessionReadModel,
-  'expectedAmount' | 'countedAmount' | 'countedAmounts' | 'difference' | 'breakdown' | 'voidedSaleIds'
->;
-
-export const cashSession: Projection = {
+export const cashSession: Projection<'cash_session'> = {
   CashSessionOpened: opened,
   CashMovementAdded: movementAdded,
-  CashSessionClosed: changes<CashSessionReadModel, Closing>(
+  CashSessionClosed: changes(
     shelf,
     { expectedAmount: 'number', countedAmount: 'number', breakdown: 'records' },
     (known, closing, { deviceTs, actorId }) => {
       const { expectedAmount, countedAmount, countedAmounts, difference, breakdown, voidedSaleIds } = closing;
       return {
         ...known,
-        status: 'closed',
+        status: 'closed' as const,
         closedAt: deviceTs,
         expectedAmount,
         countedAmount,

@@ -10,7 +10,7 @@ const { created, updated, deactivated } = listedRecord<CategoryReadModel>(
   { categoryId: 'text', code: 'text', name: 'text' },
 );
 
-export const category: Projection = {
+export const category: Projection<'category'> = {
   CategoryCreated: created,
   CategoryUpdated: updated,
   CategoryDeactivated: deactivated,

@@ -1,6 +1,6 @@
 import type { ConsignmentAgreementReadModel, ConsignmentSettlementReadModel } from '../../types/consignment';
 import { stockMoved } from './inventory';
-import { changes, type Projection, type Shelf, savesWhole } from './projection';
+import { changes, type Projection, type Shelf, savesPayload } from './projection';
 
 const shelf: Shelf<ConsignmentAgreementReadModel> = {
   id: 'agreementId',
@@ -8,21 +8,20 @@ const shelf: Shelf<ConsignmentAgreementReadModel> = {
   save: (store, agreement) => store.saveConsignmentAgreement(agreement),
 };
 
-export const consignment: Projection = {
-  ConsignmentAgreementCreated: savesWhole<ConsignmentAgreementReadModel>(
-    null,
+export const consignment: Projection<'consignment'> = {
+  ConsignmentAgreementCreated: savesPayload<ConsignmentAgreementReadModel>(
     { agreementId: 'text', supplierName: 'text', status: 'text', createdAt: 'text' },
     shelf.save,
   ),
-  ConsignmentAgreementClosed: changes<ConsignmentAgreementReadModel, { endsAt: string }>(
-    shelf,
-    { endsAt: 'text' },
-    (known, { endsAt }, { deviceTs }) => ({ ...known, status: 'closed', endsAt, updatedAt: deviceTs }),
-  ),
+  ConsignmentAgreementClosed: changes(shelf, { endsAt: 'text' }, (known, { endsAt }, { deviceTs }) => ({
+    ...known,
+    status: 'closed' as const,
+    endsAt,
+    updatedAt: deviceTs,
+  })),
   ConsignmentStockReceived: stockMoved,
   ConsignmentStockReturned: stockMoved,
-  ConsignmentSettlementCreated: savesWhole<ConsignmentSettlementReadModel>(
-    null,
+  ConsignmentSettlementCreated: savesPayload<ConsignmentSettlementReadModel>(
     { settlementId: 'text', agreementId: 'text', lines: 'records', total: 'number', createdAt: 'text' },
     (store, settlement) => store.saveConsignmentSettlement(settlement),
   ),

@@ -1,5 +1,5 @@
 import type { CustomerPayment, CustomerReadModel, StoreCreditMovement } from '../../types/customers';
-import { listedRecord, type Projection, savesWhole } from './projection';
+import { listedRecord, type Projection, savesPayload } from './projection';
 
 const { created, updated, deactivated } = listedRecord<CustomerReadModel>(
   {
@@ -11,17 +11,15 @@ const { created, updated, deactivated } = listedRecord<CustomerReadModel>(
   { customerId: 'text', code: 'text', name: 'text' },
 );
 
-export const customer: Projection = {
+export const customer: Projection<'customer'> = {
   CustomerCreated: created,
   CustomerUpdated: updated,
   CustomerDeactivated: deactivated,
-  CustomerPaymentRecorded: savesWhole<CustomerPayment>(
-    null,
+  CustomerPaymentRecorded: savesPayload<CustomerPayment>(
     { paymentId: 'text', customerId: 'text', amount: 'number', methodCode: 'text', createdAt: 'text' },
     (store, payment) => store.saveCustomerPayment(payment),
   ),
-  StoreCreditMovementRecorded: savesWhole<StoreCreditMovement>(
-    null,
+  StoreCreditMovementRecorded: savesPayload<StoreCreditMovement>(
     { movementId: 'text', customerId: 'text', type: 'text', amount: 'number', createdAt: 'text' },
     (store, movement) => store.saveStoreCreditMovement(movement),
   ),

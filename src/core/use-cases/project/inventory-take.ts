@@ -1,9 +1,8 @@
-import type { InventoryTakeReadModel } from '../../types/inventory-takes';
 import { observeNumber } from './numbers';
-import { type Projection, savesWhole } from './projection';
+import { type Projection, savesMember } from './projection';
 
-export const inventoryTake: Projection = {
-  InventoryTakeSaved: savesWhole<InventoryTakeReadModel>(
+export const inventoryTake: Projection<'inventory_take'> = {
+  InventoryTakeSaved: savesMember(
     'take',
     { takeId: 'text', documentNumber: 'text', type: 'text', status: 'text', locationIds: 'texts', createdAt: 'text' },
     async (store, take) => {

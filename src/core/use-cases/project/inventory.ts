@@ -92,4 +92,4 @@ export function lateCostsOf(event: DomainEvent) {
   };
 }
 
-export const inventory: Projection = { StockMovementRecorded: stockMoved };
+export const inventory: Projection<'inventory'> = { StockMovementRecorded: stockMoved };

@@ -30,10 +30,12 @@ async function save(store: ReadModelStore, document: LandedCostReadModel) {
   return true;
 }
 
-export const landedCost: Projection = {
+export const landedCost: Projection<'landed_cost'> = {
   LandedCostDrafted: (store, event) => save(store, documentOf(event)),
   async LandedCostDraftDiscarded(store, { tenantId, payload }) {
     const { landedCostId } = read<Pick<LandedCostReadModel, 'landedCostId'>>(payload, { landedCostId: 'text' });
+    // Applied elsewhere meanwhile: its costs are in the goods.
+    if ((await store.getLandedCostById(landedCostId))?.status !== 'draft') return false;
     await store.removeLandedCost(tenantId, landedCostId);
     return true;
   },

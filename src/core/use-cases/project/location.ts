@@ -14,21 +14,19 @@ const { created, updated, activated, deactivated } = listedRecord(
   ({ siteId, initialLoad }) => ({ siteId, initialLoad }),
 );
 
-type Changed = Pick<LocationReadModel, 'siteId' | 'initialLoad'>;
-
-export const location: Projection = {
+export const location: Projection<'location'> = {
   LocationCreated: created,
   LocationUpdated: updated,
   LocationActivated: activated,
   LocationDeactivated: deactivated,
-  LocationSiteAssigned: changes<LocationReadModel, Changed>(shelf, { siteId: 'text' }, (known, { siteId }, event) => {
+  LocationSiteAssigned: changes(shelf, { siteId: 'text' }, (known, { siteId }, event) => {
     if (event.deviceTs !== GENESIS_TIME) return { ...known, siteId, updatedAt: event.deviceTs };
     // A terminal placed a location that had no site there; somebody may have chosen one meanwhile.
     return known.siteId ? null : { ...known, siteId };
   }),
-  LocationInitialLoadSet: changes<LocationReadModel, Changed>(shelf, {}, (known, { initialLoad }, { deviceTs }) => ({
+  LocationInitialLoadSet: changes(shelf, {}, (known, { initialLoad }, { deviceTs }) => ({
     ...known,
-    initialLoad,
+    initialLoad: initialLoad ?? undefined,
     updatedAt: deviceTs,
   })),
 };

@@ -10,7 +10,7 @@ const { created, updated, activated, deactivated } = listedRecord<PriceListReadM
   { priceListId: 'text', code: 'text', name: 'text', adjustmentPct: 'number', items: 'records' },
 );
 
-export const priceList: Projection = {
+export const priceList: Projection<'price_list'> = {
   PriceListCreated: created,
   PriceListUpdated: updated,
   PriceListActivated: activated,

@@ -20,7 +20,7 @@ const { created, updated, activated, deactivated } = listedRecord<ProductReadMod
   ({ baseUnitCode }) => ({ baseUnitCode }),
 );
 
-export const product: Projection = {
+export const product: Projection<'product'> = {
   ProductCreated: created,
   ProductUpdated: updated,
   ProductActivated: activated,

@@ -370,6 +370,33 @@ it.each([
   },
 );
 
+it('a field that a later version gives to a customer, a place, a category or a price list reaches the other tills', async () => {
+  const [shop, other] = [await createTestShop({ clock }), await createTestShop({ clock, terminalId: 'till-2' })];
+  const { readModelStore: store } = shop;
+  const who = as(shop);
+  const newer = { remark: 'De una versión nueva' };
+  const customer = await createCustomer(shop, { ...who, code: 'R', name: 'Rosa' });
+  await store.saveCustomer({ ...customer, ...newer });
+  await updateCustomer(shop, { ...who, customerId: customer.customerId, phone: '999888777' });
+  const site = await createSite(shop, { ...who, code: 'SUR', name: 'Sur' });
+  await store.saveSite({ ...site, ...newer });
+  await updateSite(shop, { ...who, siteId: site.siteId, name: 'Sur chico' });
+  const location = await createLocation(shop, { ...who, code: 'SUR-1', name: 'Tienda sur', type: 'store' });
+  await store.saveLocation({ ...location, ...newer });
+  await updateLocation(shop, { ...who, locationId: location.locationId, name: 'Tienda del sur' });
+  const category = await createCategory(shop, { ...who, code: 'BEB', name: 'Bebidas' });
+  await store.saveCategory({ ...category, ...newer });
+  await updateCategory(shop, { ...who, categoryId: category.categoryId, name: 'Bebidas frías' });
+  const list = await createPriceList(shop, { ...who, code: 'MAY', name: 'Mayoristas' });
+  await store.savePriceList({ ...list, ...newer });
+  await updatePriceList(shop, { ...who, priceListId: list.priceListId, adjustmentPct: -3 });
+
+  for (const event of await shop.adapters.syncOutboxStore.listPending(100, 'shop')) {
+    await projectEvent(other.readModelStore, JSON.parse(JSON.stringify(event)), other.tenantConfigStore);
+  }
+  expect(companyRecords(other)).toEqual(companyRecords(shop));
+});
+
 it("the number of a transfer's guide, noted where nobody had heard of its arrival yet, sends nothing off again", async () => {
   const sent = { transferId: '' };
   const { first, second, tell } = await tillsApart(async (till) => {

@@ -10,6 +10,7 @@ import { category } from './category';
 import { checkedStore } from './checked-store';
 import { consignment } from './consignment';
 import { customer } from './customer';
+import { withoutStrayNulls } from './event-content';
 import { interSiteSettlement } from './inter-site-settlement';
 import { inventory } from './inventory';
 import { inventoryTake } from './inventory-take';
@@ -18,7 +19,7 @@ import { location } from './location';
 import { notification } from './notification';
 import { priceList } from './price-list';
 import { product } from './product';
-import { MalformedEvent, type Projection } from './projection';
+import { MalformedEvent, type Projection, type Projector } from './projection';
 import { promotion } from './promotion';
 import { purchase } from './purchase';
 import { purchaseOrder } from './purchase-order';
@@ -34,8 +35,8 @@ import { supplierReturn } from './supplier-return';
 import { saveConfigOf } from './tenant';
 import { transfer } from './transfer';
 
-/** By the event's `aggregateType`. What isn't listed lives in the event log alone, as the workers' hours do. */
-const PROJECTIONS = new Map<string, Projection>(
+/** By the event's `aggregateType`. The workers' hours live in the event log alone. */
+const PROJECTIONS = new Map<string, Readonly<Record<string, Projector<never>>>>(
   Object.entries({
     adjustment,
     attribute,
@@ -65,7 +66,7 @@ const PROJECTIONS = new Map<string, Projection>(
     supplier_invoice: supplierInvoice,
     supplier_return: supplierReturn,
     transfer,
-  } satisfies { [Name in Area]?: Projection }),
+  } satisfies { [Name in Exclude<Area, 'tenant' | 'work_session'>]: Projection<Name> }),
 );
 
 /** "skipped": nothing to change, or a kind of event that this version doesn't know. */
@@ -86,10 +87,11 @@ export async function projectEvent(
   const projection = PROJECTIONS.get(aggregateType);
   const project = projection && Object.hasOwn(projection, type) ? projection[type] : undefined;
   try {
+    const told = withoutStrayNulls(event);
     const applied = await wholly(async () =>
       type === 'TenantConfigUpdated'
-        ? saveConfigOf(event, checkedStore(tenantConfigStore))
-        : project?.(checkedStore(readModelStore), event),
+        ? saveConfigOf(told, checkedStore(tenantConfigStore))
+        : project?.(checkedStore(readModelStore), told as DomainEvent<never>),
     );
     return applied ? 'applied' : 'skipped';
   } catch (error) {

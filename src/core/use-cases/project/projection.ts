@@ -1,15 +1,19 @@
 import { isRecord } from '../../domain/kinds';
+import type { Area } from '../../types/areas';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type { DomainEvent } from '../../types/events';
 import type { ReadModelStore } from '../../types/read-model-store';
 
 /**
  * Brings this terminal's records to where the event's command left them on its own terminal. False when there is
- * nothing to change.
+ * nothing to change. What the event carries has come over a line: it is `read` before it is believed.
  */
-export type Projector = (store: ReadModelStore, event: DomainEvent) => Promise<boolean>;
+export type Projector<Content = unknown> = (store: ReadModelStore, event: DomainEvent<Content>) => Promise<boolean>;
 
-/** The projectors of one kind of record, by the type of event. */
-export type Projection = Readonly<Record<string, Projector>>;
+/** How one area follows each type of its events. */
+export type Projection<Name extends Area> = {
+  readonly [Type in EventType<Name>]: Projector<EventContents[Name][Type]>;
+};
 
 /** An event that doesn't tell what its type promises. It is passed over, and the ones behind it go on. */
 export class MalformedEvent extends Error {}
@@ -59,15 +63,26 @@ export const wholeRecord = <Model extends Owned>(
 export const memberOf = (event: DomainEvent, name: string) =>
   isRecord(event.payload) ? event.payload[name] : undefined;
 
-/** Saves a record that the event carries whole. */
-export const savesWhole =
+/** Saves a record that is all that the event carries. */
+export const savesPayload =
   <Model extends Owned>(
-    member: string | null,
     expected: Expected<Model>,
     save: (store: ReadModelStore, record: Model) => Promise<void>,
-  ): Projector =>
+  ): Projector<Omit<Model, 'tenantId'>> =>
   async (store, event) => {
-    await save(store, wholeRecord(member === null ? event.payload : memberOf(event, member), expected, event));
+    await save(store, wholeRecord<Model>(event.payload, expected, event));
+    return true;
+  };
+
+/** Saves the record that an event carries whole under a name. */
+export const savesMember =
+  <Member extends string, Content extends { [Name in Member]: Owned }>(
+    member: Member,
+    expected: Expected<NoInfer<Content>[Member]>,
+    save: (store: ReadModelStore, record: NoInfer<Content>[Member]) => Promise<void>,
+  ): Projector<Content> =>
+  async (store, event) => {
+    await save(store, wholeRecord<Content[Member]>(memberOf(event, member), expected, event));
     return true;
   };
 
@@ -83,15 +98,20 @@ export interface Shelf<Model extends Owned> {
 export const changes =
   <Model extends Owned, Content extends object>(
     shelf: Shelf<Model>,
-    expected: Expected<Content>,
-    change: (known: Model, content: Content, event: DomainEvent) => Model | null,
-  ): Projector =>
+    expected: Expected<NoInfer<Content>>,
+    change: (
+      known: Model,
+      content: NoInfer<Content>,
+      event: DomainEvent,
+      store: ReadModelStore,
+    ) => Model | null | Promise<Model | null>,
+  ): Projector<Content> =>
   async (store, event) => {
     const id = memberOf(event, shelf.id);
     if (typeof id !== 'string') throw new MalformedEvent(`no ${shelf.id}`);
     const known = await shelf.find(store, id);
     if (known?.tenantId !== event.tenantId) return false;
-    const changed = change(known, read<Content>(event.payload, expected), event);
+    const changed = await change(known, read<Content>(event.payload, expected), event, store);
     if (changed) await shelf.save(store, changed);
     return changed !== null;
   };
@@ -113,7 +133,7 @@ export function listedRecord<Model extends Listed>(
   /** What an update never tells. */
   kept: (known: Model) => Partial<Model> = () => ({}),
 ) {
-  const created: Projector = async (store, event) => {
+  const created: Projector<object> = async (store, event) => {
     const { deviceTs: createdAt } = event;
     const record = wholeRecord(event.payload, expected, event);
     // Places that the system makes by itself have one id on all terminals: the first one stays.
@@ -121,12 +141,11 @@ export function listedRecord<Model extends Listed>(
     await shelf.save(store, { ...record, active: true, createdAt, updatedAt: createdAt });
     return true;
   };
-  const updated = changes<Model, Model>(shelf, expected, (known, described, { tenantId, deviceTs }) => ({
-    ...described,
-    tenantId,
+  const updated = changes<Model, object>(shelf, {}, (known, _, event) => ({
+    ...wholeRecord(event.payload, expected, event),
     active: known.active,
     createdAt: known.createdAt,
-    updatedAt: deviceTs,
+    updatedAt: event.deviceTs,
     ...kept(known),
   }));
   const switched = (active: boolean) =>

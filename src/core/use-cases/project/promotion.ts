@@ -20,7 +20,7 @@ const saved: Projector = async (store, event) => {
   return true;
 };
 
-export const promotion: Projection = {
+export const promotion: Projection<'promotion'> = {
   PromotionCreated: saved,
   PromotionUpdated: saved,
   PromotionActivated: saved,

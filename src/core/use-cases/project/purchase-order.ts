@@ -1,19 +1,22 @@
-import { buildPurchaseOrderModel } from '../../domain/purchasing/purchase-orders';
-import type { PurchaseOrderLine, PurchaseOrderReadModel } from '../../types/purchase-orders';
+import {
+  afterOrderApproved,
+  afterOrderCancelled,
+  afterOrderClosedShort,
+  afterOrderLineAdded,
+  afterOrderReceived,
+  afterOrderUpdated,
+} from '../../domain/purchasing/order-steps';
+import { buildPurchaseOrderModel, computeOrderPending } from '../../domain/purchasing/purchase-orders';
+import type { PurchaseOrderReadModel } from '../../types/purchase-orders';
 import { observeNumber } from './numbers';
-import { changes, type Expected, type Projection, type Projector, type Shelf, wholeRecord } from './projection';
-import { withAddedLine } from './purchase-lines';
+import { changes, type Projection, type Projector, type Shelf, wholeRecord } from './projection';
+import { pricedLine } from './purchase-lines';
 
 const shelf: Shelf<PurchaseOrderReadModel> = {
   id: 'purchaseOrderId',
   find: (store, id) => store.getPurchaseOrderById(id),
   save: (store, order) => store.savePurchaseOrder(order),
 };
-
-const changesOrder = <Content extends object>(
-  expected: Expected<Content>,
-  change: (known: PurchaseOrderReadModel, content: Content) => PurchaseOrderReadModel,
-) => changes(shelf, expected, change);
 
 const created: Projector = async (store, event) => {
   const order = wholeRecord<PurchaseOrderReadModel>(
@@ -28,41 +31,18 @@ const created: Projector = async (store, event) => {
   return true;
 };
 
-type Header = Pick<
-  PurchaseOrderReadModel,
-  'supplierId' | 'supplierName' | 'locationId' | 'expectedDate' | 'items' | 'totals'
->;
-
-export const purchaseOrder: Projection = {
+export const purchaseOrder: Projection<'purchase_order'> = {
   PurchaseOrderCreated: created,
-  PurchaseOrderUpdated: changesOrder<Header>(
-    { supplierName: 'text', items: 'records', totals: 'record' },
-    (known, { supplierId, supplierName, locationId, expectedDate, items, totals }) => ({
-      ...known,
-      supplierId,
-      supplierName,
-      locationId,
-      expectedDate,
-      items,
-      totals,
-    }),
+  PurchaseOrderUpdated: changes(shelf, { supplierName: 'text', items: 'records' }, afterOrderUpdated),
+  PurchaseOrderItemAdded: changes(shelf, { item: 'record' }, (order, { item }) =>
+    afterOrderLineAdded(order, { item: pricedLine(item) }),
   ),
-  PurchaseOrderItemAdded: changesOrder<{ item: PurchaseOrderLine }>({ item: 'record' }, withAddedLine),
-  PurchaseOrderApproved: changesOrder<{ approvedAt: string }>({ approvedAt: 'text' }, (known, { approvedAt }) => ({
-    ...known,
-    status: 'approved',
-    approvedAt,
-  })),
-  PurchaseOrderReceived: changesOrder<Pick<PurchaseOrderReadModel, 'status'>>(
-    { status: 'text' },
-    (known, { status }) => ({
-      ...known,
-      status,
-    }),
-  ),
-  PurchaseOrderCancelled: changesOrder({}, (known) => ({ ...known, status: 'cancelled' })),
-  PurchaseOrderClosedShort: changesOrder<Pick<PurchaseOrderReadModel, 'closedShort'>>(
-    { closedShort: 'record' },
-    (known, { closedShort }) => ({ ...known, closedShort }),
-  ),
+  PurchaseOrderApproved: changes(shelf, { approvedAt: 'text' }, afterOrderApproved),
+  PurchaseOrderReceived: changes(shelf, { status: 'text' }, afterOrderReceived),
+  // Goods may have come for it at a till that hadn't heard of its end.
+  PurchaseOrderCancelled: changes(shelf, {}, async (order, _, { tenantId }, store) => {
+    const receipts = await store.listPurchasesByOrder(tenantId, order.purchaseOrderId);
+    return afterOrderCancelled(order, computeOrderPending(order, receipts).status !== 'pending');
+  }),
+  PurchaseOrderClosedShort: changes(shelf, { closedShort: 'record' }, afterOrderClosedShort),
 };

@@ -1,6 +1,6 @@
 import type { QuotationReadModel } from '../../types/quotations';
 import { observeNumber } from './numbers';
-import { changes, type Projection, type Shelf, savesWhole } from './projection';
+import { changes, type Projection, type Shelf, savesMember } from './projection';
 
 const shelf: Shelf<QuotationReadModel> = {
   id: 'quotationId',
@@ -8,7 +8,7 @@ const shelf: Shelf<QuotationReadModel> = {
   save: (store, quotation) => store.saveQuotation(quotation),
 };
 
-const saved = savesWhole<QuotationReadModel>(
+const saved = savesMember<'quotation', { quotation: QuotationReadModel }>(
   'quotation',
   {
     quotationId: 'text',
@@ -26,13 +26,13 @@ const saved = savesWhole<QuotationReadModel>(
 );
 
 /** The event of a step carries the fields that it changed. */
-const stepTaken = changes<QuotationReadModel, Pick<QuotationReadModel, 'status'>>(
+const stepTaken = changes<QuotationReadModel, Partial<QuotationReadModel>>(
   shelf,
   { status: 'text' },
   (known, changed) => ({ ...known, ...changed, tenantId: known.tenantId }),
 );
 
-export const quotation: Projection = {
+export const quotation: Projection<'quotation'> = {
   QuotationCreated: saved,
   QuotationUpdated: saved,
   QuotationSent: stepTaken,

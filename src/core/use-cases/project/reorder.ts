@@ -1,7 +1,7 @@
 import type { ReorderDraftReadModel, ReorderRuleReadModel } from '../../types/reorder';
-import { type Projection, read, savesWhole, wholeRecord } from './projection';
+import { type Projection, read, savesMember, wholeRecord } from './projection';
 
-export const reorderRule: Projection = {
+export const reorderRule: Projection<'reorder_rule'> = {
   async ReorderRuleSet(store, event) {
     const rule = wholeRecord<ReorderRuleReadModel>(
       event.payload,
@@ -20,8 +20,8 @@ export const reorderRule: Projection = {
   },
 };
 
-export const reorderDraft: Projection = {
-  ReorderDraftSaved: savesWhole<ReorderDraftReadModel>(
+export const reorderDraft: Projection<'reorder_draft'> = {
+  ReorderDraftSaved: savesMember(
     'draft',
     { draftId: 'text', locationId: 'text', lines: 'records', updatedAt: 'text' },
     (store, draft) => store.saveReorderDraft(draft),

@@ -1,7 +1,7 @@
 import type { RevaluationRun, RevaluationSaleDiff } from '../../types/revaluation';
 import { type Projection, wholeRecord } from './projection';
 
-export const revaluation: Projection = {
+export const revaluation: Projection<'revaluation'> = {
   /** The sales that got a new cost have events of their own. */
   async RevaluationRunCompleted(store, event) {
     const { diffs, ...run } = wholeRecord<RevaluationRun & { diffs?: unknown }>(

@@ -1,7 +1,6 @@
-import type { FiscalDocument } from '../../types/fiscal';
 import type { SaleReturnReadModel } from '../../types/returns';
 import { observeFiscalNumber, observeNumber } from './numbers';
-import { changes, type Projection, type Shelf, savesWhole } from './projection';
+import { changes, type Projection, type Shelf, savesMember } from './projection';
 
 const shelf: Shelf<SaleReturnReadModel> = {
   id: 'returnId',
@@ -13,8 +12,8 @@ const shelf: Shelf<SaleReturnReadModel> = {
 };
 
 /** The money and the store credit that a return hands out have events of their own. */
-export const saleReturn: Projection = {
-  SaleReturnCreated: savesWhole<SaleReturnReadModel>(
+export const saleReturn: Projection<'sale_return'> = {
+  SaleReturnCreated: savesMember(
     'saleReturn',
     {
       returnId: 'text',
@@ -30,9 +29,5 @@ export const saleReturn: Projection = {
       await shelf.save(store, created);
     },
   ),
-  SaleReturnInvoiced: changes<SaleReturnReadModel, { fiscal: FiscalDocument }>(
-    shelf,
-    { fiscal: 'record' },
-    (known, { fiscal }) => ({ ...known, fiscal }),
-  ),
+  SaleReturnInvoiced: changes(shelf, { fiscal: 'record' }, (known, { fiscal }) => ({ ...known, fiscal })),
 };

@@ -2,7 +2,6 @@ import { voidHolds } from '../../domain/sales/sale-model';
 import { coverLine } from '../../domain/stock/negative-sales';
 import type { DomainEvent } from '../../types/events';
 import type { FiscalDocument } from '../../types/fiscal';
-import type { SaleEvents } from '../../types/sale-events';
 import type { SaleAdvance, SaleLine, SalePayment, SaleReadModel } from '../../types/sales';
 import { withCovers } from '../sales/covered-sales';
 import { observeFiscalNumber, observeNumber } from './numbers';
@@ -112,23 +111,12 @@ const paymentAdded: Projector = async (store, event) => {
   return true;
 };
 
-const sold = <Type extends keyof SaleEvents>(
-  expected: Expected<SaleEvents[Type]>,
-  change: (
-    known: SaleReadModel,
-    content: SaleEvents[Type],
-    by: { actorId: string; at: string },
-  ) => SaleReadModel | null,
-) =>
-  changes<SaleReadModel, SaleEvents[Type]>(shelf, expected, (known, content, { actorId, deviceTs }) =>
-    change(known, content, { actorId, at: deviceTs }),
-  );
-
 /** Goods, cash and store credit that a sale moves have events of their own, and so do its notices. */
-export const sale: Projection = {
+export const sale: Projection<'sale'> = {
   SaleCreated: created,
   SalePaymentAdded: paymentAdded,
-  SaleItemsUpdated: sold<'SaleItemsUpdated'>(
+  SaleItemsUpdated: changes(
+    shelf,
     { items: 'records', totals: 'record' },
     (known, { items, totals, customerId, customerSnapshot }) =>
       // Charged elsewhere meanwhile: it stays what the customer paid for.
@@ -142,7 +130,8 @@ export const sale: Projection = {
           }
         : null,
   ),
-  SaleDelivered: sold<'SaleDelivered'>(
+  SaleDelivered: changes(
+    shelf,
     { deliveryStatus: 'text', items: 'records', costOfGoodsSold: 'number' },
     (known, { deliveryStatus, items, costOfGoodsSold }) => ({
       ...known,
@@ -151,31 +140,28 @@ export const sale: Projection = {
       costOfGoodsSold,
     }),
   ),
-  SaleVoided: sold<'SaleVoided'>({ reason: 'text' }, (known, { reason, paid }, { actorId: by, at }) =>
+  SaleVoided: changes(shelf, { reason: 'text' }, (known, { reason, paid }, { actorId: by, deviceTs: at }) =>
     voidHolds(known, paid)
-      ? { ...known, status: 'voided', voided: { reason, by, at, ...(paid !== undefined && { paid }) } }
+      ? { ...known, status: 'voided' as const, voided: { reason, by, at, ...(paid !== undefined && { paid }) } }
       : null,
   ),
-  SalePaymentMethodCorrected: sold<'SalePaymentMethodCorrected'>({ payments: 'records' }, (known, { payments }) => ({
+  SalePaymentMethodCorrected: changes(shelf, { payments: 'records' }, (known, { payments }) => ({
     ...known,
     payments: keepPayments(known.payments, payments),
   })),
-  SaleInvoiced: sold<'SaleInvoiced'>({ fiscal: 'record' }, (known, { fiscal }) => ({ ...known, fiscal })),
-  SaleAdvanceInvoiced: sold<'SaleAdvanceInvoiced'>(
-    { advanceId: 'text', fiscal: 'record' },
-    (known, { advanceId, fiscal }) => ({
-      ...known,
-      advances: known.advances?.map((advance) => (advance.advanceId === advanceId ? { ...advance, fiscal } : advance)),
-    }),
-  ),
-  SaleLayawayExtended: sold<'SaleLayawayExtended'>({ layawayDays: 'number' }, (known, { layawayDays }) => ({
+  SaleInvoiced: changes(shelf, { fiscal: 'record' }, (known, { fiscal }) => ({ ...known, fiscal })),
+  SaleAdvanceInvoiced: changes(shelf, { advanceId: 'text', fiscal: 'record' }, (known, { advanceId, fiscal }) => ({
+    ...known,
+    advances: known.advances?.map((advance) => (advance.advanceId === advanceId ? { ...advance, fiscal } : advance)),
+  })),
+  SaleLayawayExtended: changes(shelf, { layawayDays: 'number' }, (known, { layawayDays }) => ({
     ...known,
     layawayDays,
   })),
-  SaleDetractionDeposited: sold<'SaleDetractionDeposited'>({ deposito: 'record' }, (known, { deposito }) =>
+  SaleDetractionDeposited: changes(shelf, { deposito: 'record' }, (known, { deposito }) =>
     known.detraction ? { ...known, detraction: { ...known.detraction, deposito } } : null,
   ),
-  SaleRevalued: changes<SaleReadModel, { nextCost: number }>(shelf, { nextCost: 'number' }, (known, { nextCost }) => ({
+  SaleRevalued: changes(shelf, { nextCost: 'number' }, (known, { nextCost }) => ({
     ...known,
     costOfGoodsSold: nextCost,
   })),

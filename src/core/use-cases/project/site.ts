@@ -1,6 +1,5 @@
 import type { SiteReadModel } from '../../types/sites';
-import type { StoreRestockClaimReadModel, StoreRestockReferenceReadModel } from '../../types/store-restock';
-import { listedRecord, type Projection, savesWhole } from './projection';
+import { listedRecord, type Projection, savesMember } from './projection';
 
 const { created, updated, activated, deactivated } = listedRecord<SiteReadModel>(
   {
@@ -11,17 +10,17 @@ const { created, updated, activated, deactivated } = listedRecord<SiteReadModel>
   { siteId: 'text', code: 'text', name: 'text' },
 );
 
-export const site: Projection = {
+export const site: Projection<'site'> = {
   SiteCreated: created,
   SiteUpdated: updated,
   SiteActivated: activated,
   SiteDeactivated: deactivated,
-  StoreRestockClaimSaved: savesWhole<StoreRestockClaimReadModel>(
+  StoreRestockClaimSaved: savesMember(
     'claim',
     { claimId: 'text', siteId: 'text', productId: 'text', quantity: 'number', status: 'text', claimedAt: 'text' },
     (store, claim) => store.saveStoreRestockClaim(claim),
   ),
-  StoreRestockReferenceTaken: savesWhole<StoreRestockReferenceReadModel>(
+  StoreRestockReferenceTaken: savesMember(
     'reference',
     { referenceId: 'text', siteId: 'text', locationId: 'text', takenAt: 'text', levels: 'record' },
     (store, reference) => store.saveStoreRestockReference(reference),

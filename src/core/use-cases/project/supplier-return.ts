@@ -1,8 +1,8 @@
 import type { SupplierReturnView } from '../../types/supplier-returns';
 import { observeNumber } from './numbers';
-import { type Projection, savesWhole } from './projection';
+import { type Projection, savesMember } from './projection';
 
-const saved = savesWhole<SupplierReturnView>(
+const saved = savesMember<'supplierReturn', { supplierReturn: SupplierReturnView }>(
   'supplierReturn',
   { supplierReturnId: 'text', supplierId: 'text', items: 'records', status: 'text', createdAt: 'text' },
   async (store, supplierReturn) => {
@@ -11,4 +11,7 @@ const saved = savesWhole<SupplierReturnView>(
   },
 );
 
-export const supplierReturn: Projection = { SupplierReturnCreated: saved, SupplierReturnResolved: saved };
+export const supplierReturn: Projection<'supplier_return'> = {
+  SupplierReturnCreated: saved,
+  SupplierReturnResolved: saved,
+};

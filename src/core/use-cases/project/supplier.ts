@@ -1,6 +1,6 @@
 import type { SupplierCreditEntryReadModel, SupplierPaymentReadModel } from '../../types/payables';
 import type { SupplierReadModel } from '../../types/suppliers';
-import { listedRecord, type Projection, savesWhole } from './projection';
+import { listedRecord, type Projection, savesPayload } from './projection';
 
 const { created, updated, activated, deactivated } = listedRecord<SupplierReadModel>(
   {
@@ -11,21 +11,19 @@ const { created, updated, activated, deactivated } = listedRecord<SupplierReadMo
   { supplierId: 'text', code: 'text', name: 'text' },
 );
 
-const paymentSaved = savesWhole<SupplierPaymentReadModel>(
-  null,
+const paymentSaved = savesPayload<SupplierPaymentReadModel>(
   { paymentId: 'text', supplierId: 'text', amount: 'number', methodCode: 'text', kind: 'text', createdAt: 'text' },
   (store, payment) => store.saveSupplierPayment(payment),
 );
 
-export const supplier: Projection = {
+export const supplier: Projection<'supplier'> = {
   SupplierCreated: created,
   SupplierUpdated: updated,
   SupplierReactivated: activated,
   SupplierDeactivated: deactivated,
   SupplierPaymentRecorded: paymentSaved,
   SupplierPaymentApproved: paymentSaved,
-  SupplierCreditEntryRecorded: savesWhole<SupplierCreditEntryReadModel>(
-    null,
+  SupplierCreditEntryRecorded: savesPayload<SupplierCreditEntryReadModel>(
     { entryId: 'text', supplierId: 'text', kind: 'text', amount: 'number', createdAt: 'text' },
     (store, entry) => store.saveSupplierCreditEntry(entry),
   ),

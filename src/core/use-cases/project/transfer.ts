@@ -1,10 +1,10 @@
 import type { TransferReadModel } from '../../types/transfers';
 import { observeNumber } from './numbers';
-import { type Projection, savesWhole } from './projection';
+import { type Projection, savesMember } from './projection';
 
 /** Whoever notes the guide's number may not have heard yet that the goods arrived, and the other way round. */
 const savesTransfer = (merge: (known: TransferReadModel, told: TransferReadModel) => TransferReadModel) =>
-  savesWhole<TransferReadModel>(
+  savesMember<'transfer', { transfer: TransferReadModel }>(
     'transfer',
     {
       transferId: 'text',
@@ -23,7 +23,7 @@ const savesTransfer = (merge: (known: TransferReadModel, told: TransferReadModel
 
 const saved = savesTransfer(({ dispatchGuide }, told) => ({ ...told, ...(dispatchGuide && { dispatchGuide }) }));
 
-export const transfer: Projection = {
+export const transfer: Projection<'transfer'> = {
   TransferCompleted: saved,
   TransferShipped: saved,
   TransferReceived: saved,

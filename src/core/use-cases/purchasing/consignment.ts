@@ -12,6 +12,7 @@ import type {
   MoveConsignmentStock,
 } from '../../types/consignment';
 import type { CoreContext } from '../../types/context';
+import type { EventContents } from '../../types/event-contents';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { activeSupplier } from '../restock/suppliers';
 import { recordStockMovement, stockMovementEvent } from '../stock/stock-movements';
@@ -81,7 +82,7 @@ export const returnConsignmentStock = (core: CoreContext, command: MoveConsignme
 interface ConsignmentMove {
   type: 'in' | 'out';
   sourceType: 'consignment_in' | 'consignment_return';
-  event: string;
+  event: 'ConsignmentStockReceived' | 'ConsignmentStockReturned';
   usualReason: string;
   messageWhenClosed: string;
 }
@@ -108,8 +109,14 @@ function moveConsignmentStock(core: CoreContext, command: MoveConsignmentStock, 
       serialNumbers: command.serialNumbers,
       reason: optionalText(reason) ?? move.usualReason,
     });
-    const told = { aggregateType: 'consignment', aggregateId: agreementId, type: move.event };
-    await record(core, [{ ...stockMovementEvent(core, command, result), ...told }], async () => {});
+    const moved = newEvent(core, command, {
+      aggregateId: agreementId,
+      aggregateType: 'consignment',
+      type: move.event,
+      schemaVersion: '2',
+      payload: stockMovementEvent(core, command, result).payload,
+    });
+    await record(core, [moved], async () => {});
     return result;
   });
 }
@@ -170,12 +177,12 @@ async function activeAgreement(
   return agreement;
 }
 
-async function saveAgreement(
+async function saveAgreement<Type extends 'ConsignmentAgreementCreated' | 'ConsignmentAgreementClosed'>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   agreement: ConsignmentAgreementReadModel,
-  payload: object,
+  payload: EventContents['consignment'][Type],
 ) {
   const { agreementId: aggregateId } = agreement;
   const event = newEvent(core, command, { aggregateId, aggregateType: 'consignment', type, payload });

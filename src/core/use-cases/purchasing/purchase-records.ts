@@ -2,20 +2,22 @@ import { DomainError } from '../../domain/domain-error';
 import { requireLocation } from '../../domain/roles';
 import type { Actor, CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { PurchaseEvents } from '../../types/purchase-events';
 import type { PurchaseReadModel, ReceivedGoods } from '../../types/purchases';
 import { newEvent, ownRecord, record } from '../frame';
+import { saveReceipt } from './receipt-ties';
 
 /* What all commands on receipts share. */
 
 export const ownPurchase = async (core: CoreContext, { actor, purchaseId }: { actor: Actor; purchaseId: string }) =>
   ownRecord(await core.readModelStore.getPurchaseById(purchaseId), actor, 'No se encontró la compra.');
 
-export async function savePurchase(
+export async function savePurchase<Type extends keyof PurchaseEvents>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   purchase: PurchaseReadModel,
-  payload: object,
+  payload: PurchaseEvents[Type],
   saveWithIt: () => Promise<unknown> = async () => {},
 ) {
   const event = newEvent(core, command, {
@@ -25,11 +27,17 @@ export async function savePurchase(
     payload,
   });
   await record(core, [event], async () => {
-    await core.readModelStore.savePurchase(purchase);
+    await saveReceipt(core.readModelStore, purchase);
     await saveWithIt();
   });
   return purchase;
 }
+
+/** The whole delivery as it was received: another terminal may still be changing its draft. */
+export const receptionOf = (
+  { purchaseId, purchaseOrderId, supplierId, supplierName, documentNumber, items, totals }: PurchaseReadModel,
+  receivedAt: string,
+) => ({ purchaseId, receivedAt, purchaseOrderId, supplierId, supplierName, documentNumber, items, totals });
 
 /** When the goods arrived: as given, else now. */
 export function receptionInstant(core: CoreContext, receivedAt: string | undefined) {

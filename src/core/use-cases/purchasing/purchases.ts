@@ -1,7 +1,12 @@
 import { supplierInvoiceNumber } from '../../domain/accounts/supplier-debt';
 import { DomainError } from '../../domain/domain-error';
 import { assertExpectsGoods } from '../../domain/purchasing/purchase-orders';
-import { addItemToPurchaseModel, buildPurchaseModel, receivePurchaseModel } from '../../domain/purchasing/purchases';
+import {
+  addItemToPurchaseModel,
+  buildPurchaseModel,
+  purchaseLineAt,
+  receivePurchaseModel,
+} from '../../domain/purchasing/purchases';
 import { optionalText } from '../../domain/required-text';
 import { assertProcurement } from '../../domain/restock/suppliers';
 import { requireLocation, requireMinimumRole, requireRoleOrPermission } from '../../domain/roles';
@@ -22,7 +27,7 @@ import { emitDocumentNumber } from '../document-numbers';
 import { ownRecord, runCommand } from '../frame';
 import { activeSupplier } from '../restock/suppliers';
 import { countTowardsOrder, ownOrder } from './purchase-orders';
-import { assertStoragePlaces, ownPurchase, receptionInstant, savePurchase } from './purchase-records';
+import { assertStoragePlaces, ownPurchase, receptionInstant, receptionOf, savePurchase } from './purchase-records';
 import { enterReceivedGoods } from './receipt-stock';
 
 export interface CreatePurchase extends CommandBase {
@@ -112,7 +117,13 @@ export function addPurchaseItem(core: CoreContext, command: AddPurchaseItem) {
     await assertStoragePlaces(core, actor, purchase.locationId, [item]);
     const changed = addItemToPurchaseModel(purchase, item);
     const { purchaseId, items, totals } = changed;
-    return savePurchase(core, command, 'PurchaseItemAdded', changed, { purchaseId, item: items.at(-1), totals });
+    const lineIndex = items.length - 1;
+    return savePurchase(core, command, 'PurchaseItemAdded', changed, {
+      purchaseId,
+      item: purchaseLineAt(changed, lineIndex),
+      lineIndex,
+      totals,
+    });
   });
 }
 
@@ -130,8 +141,7 @@ export function receivePurchase(core: CoreContext, command: ReceivePurchase) {
     const draft = await ownPurchase(core, command);
     const receivedAt = receptionInstant(core, command.receivedAt);
     const purchase = receivePurchaseModel(draft, receivedAt);
-    const { purchaseId, totals } = purchase;
-    await savePurchase(core, command, 'PurchaseReceived', purchase, { purchaseId, receivedAt, totals });
+    await savePurchase(core, command, 'PurchaseReceived', purchase, receptionOf(purchase, receivedAt));
     const order = await orderOf(core, purchase);
     if (order) await countTowardsOrder(core, command, order, purchase, receivedAt);
     await enterReceivedGoods(core, command, purchase, { effectiveAt: receivedAt, reason: 'Compra recibida' });

@@ -1,5 +1,6 @@
 import { DomainError } from '../../domain/domain-error';
 import { grossUnitCostOf } from '../../domain/purchasing/purchase-lines';
+import { afterLatePrice, afterRecount, correctionsOf } from '../../domain/purchasing/purchase-steps';
 import {
   almacenDeLinea,
   purchaseLineAt,
@@ -39,7 +40,7 @@ export function updateReceivedPurchaseItemCost(core: CoreContext, command: Updat
     }
     const line = purchaseLineAt(receipt, lineIndex);
     const traced =
-      'Una línea con lote, serie o vencimiento no se corrige editando el costo: emití una nota de crédito.';
+      'Una línea con lote, serie o vencimiento no se corrige editando el costo: emite una nota de crédito.';
     await assertUntraced(core, command, line, traced);
     const { purchaseId } = receipt;
     const sourceLineId = sourceLineIdOf(receipt, lineIndex);
@@ -52,8 +53,10 @@ export function updateReceivedPurchaseItemCost(core: CoreContext, command: Updat
       throw new DomainError(traced);
     }
 
-    const { purchase, previousUnitCost } = updatePurchaseItemCostModel(receipt, lineIndex, newUnitCost, newTaxRate);
+    const priced = updatePurchaseItemCostModel(receipt, lineIndex, newUnitCost, newTaxRate);
+    const { previousUnitCost } = priced;
     const reconciledAt = core.clock.nowISO();
+    const purchase = afterLatePrice(receipt, { items: priced.purchase.items, lineIndex, reconciledAt });
     const sold = soldByLayer(layers, line.baseQuantity);
     const booked = bookLateCosts(
       core,
@@ -134,32 +137,18 @@ export function adjustReceiptLineQuantity(core: CoreContext, command: AdjustRece
     );
     if (newQuantity === line.quantity) throw new DomainError('La cantidad no cambió.');
 
-    const { purchase, previousQuantity, previousBaseQuantity } = updatePurchaseItemQuantityModel(
-      receipt,
-      lineIndex,
-      newQuantity,
-    );
-    const difference = purchaseLineAt(purchase, lineIndex).baseQuantity - previousBaseQuantity;
-    const movements = await correctStock(core, command, receipt, difference, reason);
-    const correction = {
-      lineIndex,
-      productName: line.name,
-      previousQuantity,
-      newQuantity,
-      reason,
-      correctedBy: actor.userId,
-      correctedAt: core.clock.nowISO(),
-    };
-    const corrected = { ...purchase, corrections: [...(purchase.corrections ?? []), correction] };
-    const { purchaseId, items, totals } = corrected;
+    const recounted = updatePurchaseItemQuantityModel(receipt, lineIndex, newQuantity);
+    const { baseQuantity } = purchaseLineAt(recounted.purchase, lineIndex);
+    const movements = await correctStock(core, command, receipt, baseQuantity, reason);
+    const signed = { correctedBy: actor.userId, correctedAt: core.clock.nowISO() };
+    const { items, totals } = recounted.purchase;
+    const { previousQuantity } = recounted;
+    const { purchaseId } = receipt;
+    const payload = { purchaseId, lineIndex, previousQuantity, newQuantity, items, totals, reason };
+    const corrected = afterRecount(receipt, payload, signed);
     await savePurchase(core, command, 'PurchaseReceiptQuantityAdjusted', corrected, {
-      purchaseId,
-      lineIndex,
-      previousQuantity,
-      newQuantity,
-      items,
-      totals,
-      reason,
+      ...payload,
+      correctedAt: signed.correctedAt,
     });
     await announceStockMovements(core, command, movements);
     await coverWaitingSales(core, command, almacenDeLinea(receipt, line), movements);
@@ -172,19 +161,24 @@ async function correctStock(
   core: CoreContext,
   { actor, lineIndex }: AdjustReceiptLineQuantity,
   receipt: PurchaseReadModel,
-  difference: number,
+  newBaseQuantity: number,
   reason: string,
 ): Promise<StockMovementResult[]> {
   const { tenantId, purchaseId } = receipt;
   const line = purchaseLineAt(receipt, lineIndex);
+  const difference = newBaseQuantity - line.baseQuantity;
   const sourceLineId = sourceLineIdOf(receipt, lineIndex);
   const layers = await core.readModelStore.listInventoryLayersBySource(tenantId, purchaseId, sourceLineId);
   if (layers.length === 0) return [];
   const locationId = almacenDeLinea(receipt, line);
   const moved = { actor, productId: line.productId, locationId, sourceId: purchaseId, sourceLineId };
+  // Another terminal may make the same correction before it hears of this one: the two are one.
+  const before = correctionsOf(receipt, lineIndex).length;
+  const movementId = [purchaseId, sourceLineId, before, line.baseQuantity, newBaseQuantity].join(':');
   if (difference > 0) {
     const entry = await recordStockMovement(core, {
       ...moved,
+      movementId,
       type: 'in',
       quantity: difference,
       sourceType: 'purchase',
@@ -207,6 +201,7 @@ async function correctStock(
     const left = await recordStockMovement(core, {
       ...moved,
       ...exit,
+      movementId: [movementId, ...Object.values(exit)].join(':'),
       type: 'out',
       sourceType: 'manual_adjustment',
       reason: `Corrección de recepción (−): ${reason}`,

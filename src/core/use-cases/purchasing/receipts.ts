@@ -32,7 +32,7 @@ import { emitDocumentNumber } from '../document-numbers';
 import { runCommand } from '../frame';
 import { activeSupplier } from '../restock/suppliers';
 import { countTowardsOrder, ownOrder } from './purchase-orders';
-import { assertStoragePlaces, ownPurchase, receptionInstant, savePurchase } from './purchase-records';
+import { assertStoragePlaces, ownPurchase, receptionInstant, receptionOf, savePurchase } from './purchase-records';
 import {
   addPurchaseItem,
   assertReceivesGoods,
@@ -205,14 +205,9 @@ async function receiveIncomplete(
   receivedAt: string,
 ) {
   const purchase = receiveIncompletePurchaseModel(draft, receivedAt);
-  const { purchaseId, incompleteReason, items, totals } = purchase;
   await savePurchase(core, command, 'PurchaseReceivedIncomplete', purchase, {
-    purchaseId,
-    receivedAt,
-    incompleteReason,
-    // Another terminal may still be changing the draft.
-    items,
-    totals,
+    ...receptionOf(purchase, receivedAt),
+    incompleteReason: purchase.incompleteReason,
   });
   const config = await core.tenantConfigStore.getByTenantId(purchase.tenantId);
   if (config?.receiptApprovalMode !== 'gating') await enterAtProvisionalCost(core, command, purchase);

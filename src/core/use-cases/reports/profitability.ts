@@ -1,7 +1,14 @@
-import { computeProfitabilityReport, previousPeriod } from '../../domain/reports/profitability';
+import {
+  computeProfitabilityReport,
+  type IgvCreditAt,
+  type KnownProducts,
+  previousPeriod,
+} from '../../domain/reports/profitability';
 import { siteOf } from '../../domain/settings/sites';
+import { igvCreditActiveFor } from '../../domain/tax';
 import type { CoreContext } from '../../types/context';
 import type { ProfitabilityReport, ProfitabilityRequest } from '../../types/profitability';
+import type { TenantConfig } from '../../types/tenant-config';
 import { originalsOf } from '../documents/returned-sales';
 import { weeksOf } from './time-slices';
 
@@ -15,6 +22,7 @@ export async function getProfitability(
   const locations = await store.listLocations(tenantId, true);
   const report = computeProfitabilityReport({
     ...request,
+    igvCreditAt: await igvCreditOverTime(core, tenantId),
     siteByLocation: new Map(locations.map((location) => [location.locationId, siteOf(location)])),
   });
   const before = previousPeriod(request);
@@ -24,17 +32,39 @@ export async function getProfitability(
     const variances = await store.listCostVariancesBetween(tenantId, from, to);
     report.add({ sales, returns, variances }, await originalsOf(core, returns, sales));
   }
-  return report.result(await categoriesOf(core, tenantId, report.productIds()));
+  return report.result(await knownProducts(core, tenantId, report.productIds()));
 }
 
-/** Names of the products' categories. */
-async function categoriesOf(core: CoreContext, tenantId: string, productIds: Iterable<string>) {
+/** The regime that the business had at each moment: its log keeps every change of the configuration. */
+async function igvCreditOverTime(core: CoreContext, tenantId: string): Promise<IgvCreditAt> {
+  const log = await core.eventStore.listByAggregate(tenantId);
+  const changes = log
+    .filter(({ type }) => type === 'TenantConfigUpdated')
+    .map(({ deviceTs, payload }) => ({
+      since: deviceTs,
+      regime: (payload as Partial<TenantConfig> | null)?.taxRegime,
+    }));
+  if (changes.length === 0) {
+    const credit = igvCreditActiveFor((await core.tenantConfigStore.getByTenantId(tenantId))?.taxRegime);
+    return () => credit;
+  }
+  return (at) => igvCreditActiveFor(changes.findLast(({ since }) => since <= at)?.regime);
+}
+
+/** Names of the products and of their categories. */
+async function knownProducts(
+  core: CoreContext,
+  tenantId: string,
+  productIds: Iterable<string>,
+): Promise<KnownProducts> {
   const categories = await core.readModelStore.listCategories(tenantId, true);
   const names = new Map(categories.map(({ categoryId, name }) => [categoryId, name]));
-  const byProduct = new Map<string, string>();
+  const products = new Map<string, { name: string; sku: string; category: string }>();
   for (const productId of productIds) {
     const product = await core.readModelStore.getProductById(productId);
-    if (product?.categoryId) byProduct.set(productId, names.get(product.categoryId) ?? '');
+    if (!product) continue;
+    const { name, sku, categoryId = '' } = product;
+    products.set(productId, { name, sku, category: names.get(categoryId) ?? '' });
   }
-  return byProduct;
+  return products;
 }

@@ -46,6 +46,23 @@ it('profit of a period reads its sales, the period before and the sales behind i
   expect((await getProfitability(shop, 'shop')).summary.saleCount).toBe(4);
 });
 
+it('a product is named though a late cost of an earlier week tells of it first, and the regime of the day counts', async () => {
+  const at = (day: string) => `2026-01-${day}T10:00:00.000Z`;
+  const regime = (taxRegime: string, day: string) => ({
+    ...{ tenantId: 'shop', eventId: day, idempotencyKey: day, aggregateId: 'shop', aggregateType: 'tenant' },
+    ...{ type: 'TenantConfigUpdated', payload: { taxRegime }, deviceTs: at(day), actorId: '', terminalId: '' },
+    schemaVersion: '1',
+  });
+  await shop.eventStore.append([regime('rus', '05'), regime('general', '25')]);
+  const freight = { varianceId: 'late', movementId: '', sourceType: 'revaluation', sourceId: '', quantity: 1 } as const;
+  const costs = { standardUnitCost: 0, actualUnitCost: 1, varianceAmount: 1, createdBy: '', createdAt: at('02') };
+  const place = { tenantId: 'shop', productId: 'leche', locationId: 'tienda' };
+  await shop.readModelStore.saveCostVariance({ ...freight, ...costs, ...place });
+  const { rows } = await getProfitability(shop, 'shop', january);
+  // A litre with its IGV, less the half of an older one without.
+  expect(rows).toMatchObject([{ name: 'leche', sku: 'LECHE', revenue: 1.16, costAdjustment: 1 }]);
+});
+
 it('the fiscal report finds documents of older sales', async () => {
   const { filas } = await getComprobantesReport(shop, 'shop', january);
   expect(filas.map((row) => [row.tipo, row.saleId, row.cliente])).toEqual([

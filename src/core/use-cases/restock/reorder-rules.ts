@@ -2,6 +2,7 @@ import { buildReorderDraftModel, buildReorderRuleModel } from '../../domain/rest
 import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type {
   DeleteReorderDraft,
   ReorderDraftReadModel,
@@ -95,5 +96,10 @@ export function deleteReorderDraft(core: CoreContext, command: DeleteReorderDraf
   });
 }
 
-const draftEvent = (core: CoreContext, command: CommandBase, type: string, draftId: string, payload: object) =>
-  newEvent(core, command, { aggregateId: draftId, aggregateType: 'reorder_draft', type, payload });
+const draftEvent = <Type extends EventType<'reorder_draft'>>(
+  core: CoreContext,
+  command: CommandBase,
+  type: Type,
+  draftId: string,
+  payload: EventContents['reorder_draft'][Type],
+) => newEvent(core, command, { aggregateId: draftId, aggregateType: 'reorder_draft', type, payload });

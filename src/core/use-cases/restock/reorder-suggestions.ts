@@ -1,3 +1,4 @@
+import { MOST_DAYS } from '../../domain/calendar';
 import { lotesPorProductoYAlmacen } from '../../domain/catalogue/perishables';
 import { sumBy } from '../../domain/quantity-map';
 import {
@@ -24,6 +25,12 @@ import type { StockQuantity } from '../../types/stock';
 import type { DemandPlanning } from '../../types/tenant-config';
 
 const DAY_MS = 86_400_000;
+
+/** The days to reckon with: those of the question, else the business's own, however many an older till stored. */
+function planningOf(params: DemandParams, own?: DemandParams): DemandPlanning {
+  const planning = { ...DEFAULT_DEMAND_PLANNING, ...own, ...params };
+  return { ...planning, windowDays: Math.min(planning.windowDays, MOST_DAYS) };
+}
 
 const windowStart = (core: CoreContext, { windowDays }: DemandPlanning) =>
   new Date(Date.parse(core.clock.nowISO()) - windowDays * DAY_MS).toISOString();
@@ -53,7 +60,7 @@ export async function getReorderSuggestions(
 ): Promise<ReorderSuggestionRow[]> {
   const store = core.readModelStore;
   const config = await core.tenantConfigStore.getByTenantId(tenantId);
-  const planning: DemandPlanning = { ...DEFAULT_DEMAND_PLANNING, ...config?.demandPlanning, ...params };
+  const planning = planningOf(params, config?.demandPlanning);
   const since = windowStart(core, planning);
   const sites = await store.listSites(tenantId, true);
   const restocked = restockedStocks(sites);
@@ -108,7 +115,7 @@ export async function suggestReorderPoints(
   tenantId: string,
   params: DemandParams = {},
 ): Promise<ReorderPointSuggestion[]> {
-  const planning = { ...DEFAULT_DEMAND_PLANNING, ...params };
+  const planning = planningOf(params);
   const sales = await core.readModelStore.listSalesBetween(tenantId, windowStart(core, planning));
   return computeReorderPointSuggestions(
     sales.filter(({ status }) => status === 'paid'),

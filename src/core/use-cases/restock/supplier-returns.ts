@@ -5,6 +5,7 @@ import { roundMoney } from '../../domain/rounding';
 import { newestFirst } from '../../domain/text';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventType } from '../../types/event-contents';
 import type { ProductReadModel } from '../../types/products';
 import type { StockMovementResult } from '../../types/stock';
 import type {
@@ -244,7 +245,7 @@ async function newSerials(
 async function saveReturn(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: EventType<'supplier_return'>,
   supplierReturn: SupplierReturnView,
   moved: readonly StockMovementResult[],
 ) {

@@ -1,4 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import {
   buildSupplierModel,
   deactivateSupplierModel,
@@ -9,6 +10,7 @@ import { requireMinimumRole } from '../../domain/roles';
 import { normalizeCode } from '../../domain/stock/location-model';
 import type { Actor, CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type { CreateSupplier, SupplierReadModel, UpdateSupplier } from '../../types/suppliers';
 import { automaticCode } from '../automatic-code';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
@@ -30,7 +32,7 @@ export function createSupplier(core: CoreContext, command: CreateSupplier) {
     const code = command.code?.trim() ? command.code : await automaticCode('PROV-', supplierId, isTaken);
     if (await isTaken(code)) throw codeTaken(code);
     const supplier = buildSupplierModel({ ...command, code, tenantId, supplierId }, core.clock.nowISO());
-    return saveSupplier(core, command, 'SupplierCreated', supplier, termsOf(supplier));
+    return saveSupplier(core, command, 'SupplierCreated', supplier, enteredFields(supplier));
   });
 }
 
@@ -44,7 +46,7 @@ export function updateSupplier(core: CoreContext, command: UpdateSupplier) {
       throw codeTaken(code);
     }
     const changed = updateSupplierModel(supplier, command, core.clock.nowISO());
-    return saveSupplier(core, command, 'SupplierUpdated', changed, termsOf(changed));
+    return saveSupplier(core, command, 'SupplierUpdated', changed, enteredFields(changed));
   });
 }
 
@@ -71,7 +73,7 @@ interface SwitchSupplier extends CommandBase {
 function switchSupplier(
   core: CoreContext,
   command: SwitchSupplier,
-  type: string,
+  type: 'SupplierReactivated' | 'SupplierDeactivated',
   change: (supplier: SupplierReadModel, at: string) => SupplierReadModel,
 ) {
   return runCommand(core, null, command, async () => {
@@ -84,17 +86,12 @@ function switchSupplier(
 
 const codeTaken = (code: string) => new DomainError(`Ya existe un proveedor con el código "${code}".`);
 
-/** What the events tell of a supplier. */
-function termsOf({ tenantId, active, createdAt, updatedAt, ...terms }: SupplierReadModel) {
-  return terms;
-}
-
-async function saveSupplier(
+async function saveSupplier<Type extends EventType<'supplier'>>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   supplier: SupplierReadModel,
-  payload: object,
+  payload: EventContents['supplier'][Type],
 ) {
   const event = newEvent(core, command, {
     aggregateId: supplier.supplierId,

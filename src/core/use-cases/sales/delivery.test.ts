@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { roundQuantity } from '../../domain/rounding';
+import { createRestockedShop } from '../../testing/restocked-shop';
 import {
   boxes,
   cart,
@@ -12,8 +13,10 @@ import {
   units,
 } from '../../testing/selling';
 import { createTestShop, type TestShop } from '../../testing/shop';
+import { brokenPromises } from '../../testing/stock-promise';
 import type { DeliverSaleCommand } from '../../types/sale-commands';
 import { getReceipt } from '../documents/receipt-detail';
+import { recordStockEntry } from '../stock/stock-entries';
 import { receiveTransfer } from '../stock/transfer-arrivals';
 import { addPaymentToSale } from './add-payment';
 import { deliverSale } from './delivery';
@@ -62,6 +65,16 @@ describe('a sale collected later', () => {
     await expect(deliver(saleId)).rejects.toThrow('Esta venta ya se entregó.');
   });
 
+  it('costs what covered its first part, though those goods came to the shop floor with the second', async () => {
+    shop = await createRestockedShop({ config: { saleNegativePolicy: 'allow_provisional' } });
+    await openTestTill(shop);
+    await stockProduct(shop, 'agua', 0, { standardCost: 2 });
+    const { saleId } = await sell(shop, [units('agua', 9)], {}, { entregaDiferida: true });
+    expect(await deliver(saleId, [{ lineIndex: 0, quantity: 3 }])).toMatchObject({ costOfGoodsSold: 6 });
+    await enterStock(shop, 'agua', 20, { locationId: 'almacen' });
+    expect(await deliver(saleId)).toMatchObject({ costOfGoodsSold: 45, items: [{ lineCost: 45 }] });
+  });
+
   it.each([1.234, 1.236])('of %s kg owes nothing once all of it was handed over', async (quantity) => {
     const weighed = units('cola', quantity);
     const { saleId } = await sell(shop, [{ ...weighed, entregaDiferida: true }, weighed]);
@@ -100,6 +113,18 @@ describe('goods of another shop of the business', () => {
     expect([await onHand('cola'), await onHand('cola', 'almacen')]).toEqual([0, 4]);
     const transfer = await shop.readModelStore.getTransferById(sale.transferIds?.[0] ?? '');
     expect(transfer).toMatchObject({ reason: `Venta ${sale.orderNumber}`, internalNumber: 'T-01-000001' });
+  });
+
+  it('sold before they are there are missed there, and covered by what comes there', async () => {
+    await shop.configure({ saleNegativePolicy: 'allow_provisional' });
+    await enterStock(shop, 'cola', 3, { locationId: 'almacen' });
+    await sell(shop, [units('cola', 5, { shipFromSiteId: 'norte', originSiteId: 'norte' })]);
+    expect([await onHand('cola'), await onHand('cola', 'almacen')]).toEqual([30, -2]);
+    const restock = { productId: 'cola', quantity: 6, unitCost: 5 };
+    await recordStockEntry(shop, { ...shop.as('admin'), ...restock, locationId: 'almacen' });
+    expect([await onHand('cola'), await onHand('cola', 'almacen')]).toEqual([30, 4]);
+    expect(await brokenPromises(shop)).toEqual([]);
+    expect(await shop.readModelStore.listSalesAwaitingStock('shop', 'cola', 'almacen')).toEqual([]);
   });
 
   it('sent in two steps are delivered once they have arrived', async () => {

@@ -1,7 +1,7 @@
 import { esLineaDeServicio } from '../../domain/documents/detraccion';
 import { DomainError } from '../../domain/domain-error';
 import { requireSell } from '../../domain/roles';
-import { roundMoney, roundQuantity } from '../../domain/rounding';
+import { roundQuantity } from '../../domain/rounding';
 import { baseQuantityOf, lineQuantityOf } from '../../domain/sales/line-quantities';
 import { isPendingDelivery } from '../../domain/sales/sale-model';
 import type { CoreContext } from '../../types/context';
@@ -36,7 +36,7 @@ export function deliverSale(core: CoreContext, command: DeliverSaleCommand): Pro
     const changes = {
       items,
       deliveryStatus: items.some((line) => owedQuantity(line) > 0) ? ('partial' as const) : ('delivered' as const),
-      costOfGoodsSold: roundMoney((sale.costOfGoodsSold ?? 0) + plan.costOfGoodsSold),
+      costOfGoodsSold: plan.costOfGoodsSold,
     };
     const payload = { saleId, ...changes, deliveredAt: core.clock.nowISO() };
     const delivered = await recordSale(core, command, { ...sale, ...changes }, 'SaleDelivered', payload);

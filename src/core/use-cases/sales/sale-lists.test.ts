@@ -80,6 +80,14 @@ it('tells what a sale still owes and where, and how far its prices went down', a
   ]);
 });
 
+it('tells the numbers that stand on the customer’s papers', async () => {
+  const fiscal = { tipo: 'boleta', serie: 'B001', numero: '7', status: 'accepted', emittedAt: onDay(1) } as const;
+  const advance = { advanceId: 'a', documentNumber: 'AD-1', amount: 5, at: onDay(1), by: 'rosa' };
+  await save('paid', { fiscal, advances: [{ ...advance, fiscal: { ...fiscal, numero: '6' } }] });
+  expect(await rowOf('paid')).toMatchObject({ advanceFiscal: ['B001-00000006'] });
+  expect(await listReturnableSales(shop, 'shop')).toMatchObject([{ fiscalNumber: 'B001-00000007' }]);
+});
+
 it('names a return’s sale, also one without a number', async () => {
   await save('sale-12ab9');
   await save('next', { documentNumber: 'V-01-000002' });

@@ -1,5 +1,5 @@
 import { addDays, zonedDayStartUtc } from '../../domain/calendar';
-import { fiscalParaElRecibo } from '../../domain/document-numbers';
+import { fiscalParaElRecibo, formatFiscalNumber } from '../../domain/document-numbers';
 import { damagedCostOf } from '../../domain/reports/returns-report';
 import { roundMoney } from '../../domain/rounding';
 import { isPendingDelivery } from '../../domain/sales/sale-model';
@@ -95,7 +95,7 @@ function saleListRow(sale: SaleReadModel, returned: number, siteId: string): Omi
       layawayDays: sale.layawayDays,
       advanceNumbers: advances.map(({ documentNumber }) => documentNumber),
       advanceFiscal: advances.flatMap((advance) =>
-        advance.fiscal?.serie && advance.fiscal.numero ? `${advance.fiscal.serie}-${advance.fiscal.numero}` : [],
+        advance.fiscal?.serie && advance.fiscal.numero ? formatFiscalNumber(advance.fiscal) : [],
       ),
     }),
     ...(fiscal && { fiscal: { serie: fiscal.serie, numero: fiscal.numero, status: fiscal.status } }),
@@ -112,6 +112,7 @@ export async function listReturnableSales(core: CoreContext, tenantId: string): 
   return sales.map((sale) => ({
     saleId: sale.saleId,
     number: saleNumber(sale),
+    ...(sale.fiscal && { fiscalNumber: formatFiscalNumber(sale.fiscal) }),
     date: sale.createdAt,
     total: sale.totals.total,
     customerName: sale.customerSnapshot?.name,

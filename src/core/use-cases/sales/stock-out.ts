@@ -4,6 +4,7 @@ import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { availableQuantity, commitmentKey } from '../../domain/sales/commitments';
 import { resolveLineSite, restockSources } from '../../domain/settings/sites';
 import { effectiveLayerCost } from '../../domain/stock/layer-cost';
+import { placeSoldOut } from '../../domain/stock/negative-sales';
 import { byNewest } from '../../domain/stock/stock-layers';
 import {
   costedLine,
@@ -49,7 +50,8 @@ export interface GoodsToHandOver {
 }
 
 export interface SaleStockOutPlan {
-  stockPlan: (StockPlanLine & { productId: string; sourceLineId: string })[];
+  stockPlan: (StockPlanLine & { productId: string; sourceLineId: string; soldOutAt: string })[];
+  /** Of the whole sale, with what leaves. */
   costOfGoodsSold: number;
   /** The sale's lines with the cost of what leaves. */
   items: SaleLine[];
@@ -67,11 +69,11 @@ export async function planSaleStockOut(
   const held = await heldByOthers(core, sale, tenantConfig);
   const restocked = await ensureUnmarkedRestock(core, command, { ...goods, sites, held });
   // The goods that came may have covered what this very sale took earlier without stock.
-  const current = restocked.length > 0 ? await store.getSaleById(sale.saleId) : sale;
-  const lines = current?.items ?? sale.items;
+  const known = restocked.length > 0 ? await store.getSaleById(sale.saleId) : null;
+  const { items: lines, costOfGoodsSold = 0 } = known ?? sale;
 
   const goodsAt = goodsReader(core, tenantConfig);
-  const plan: SaleStockOutPlan = { stockPlan: [], costOfGoodsSold: 0, items: [...lines] };
+  const plan: SaleStockOutPlan = { stockPlan: [], costOfGoodsSold, items: [...lines] };
   for (const [index, line] of lines.entries()) {
     const quantity = roundQuantity(quantities.get(index) ?? 0);
     if (quantity <= 0) continue;
@@ -111,11 +113,19 @@ export async function planSaleStockOut(
     }
     const lastCost = missing > 0 ? await lastKnownCost(core, product, locationIds) : 0;
     const planned = planLine(layers, quantity, line.serialNumbers, product, tenantConfig, lastCost);
-    plan.stockPlan.push({ ...planned, productId: product.productId, sourceLineId: String(index + 1) });
+    const soldOutAt = placeToSellOut(sale, line, locationIds);
+    plan.stockPlan.push({ ...planned, productId: product.productId, sourceLineId: String(index + 1), soldOutAt });
     plan.items[index] = costedLine(line, planned);
+    if (planned.shortfall) plan.items[index].provisionalLocationId = soldOutAt;
     plan.costOfGoodsSold = roundMoney(plan.costOfGoodsSold + planned.lineCost);
   }
   return plan;
+}
+
+/** Whose books fall below zero for a line: the place that hands it over, and of one line always the same. */
+function placeToSellOut(sale: SaleReadModel, line: SaleLine, locationIds: readonly string[]) {
+  if (line.provisionalQuantity) return placeSoldOut(sale, line);
+  return (!locationIds.includes(sale.locationId) && locationIds[0]) || sale.locationId;
 }
 
 const heldAt = (held: ReadonlyMap<string, StockCommitment>, productId: string, locationIds: readonly string[]) =>
@@ -225,7 +235,7 @@ async function insufficientStock(
 export async function emitSaleStockOutEvents(
   core: CoreContext,
   command: Pick<CommandBase, 'actor' | 'terminalId'>,
-  { saleId, locationId }: SaleReadModel,
+  { saleId }: SaleReadModel,
   { stockPlan }: SaleStockOutPlan,
   reason = 'Venta cobrada',
 ) {
@@ -254,7 +264,7 @@ export async function emitSaleStockOutEvents(
     if (!line.shortfall) continue;
     const { quantity, unitCost } = line.shortfall;
     await takeOut(line, {
-      locationId,
+      locationId: line.soldOutAt,
       quantity,
       unitCost,
       allowNegative: true,

@@ -67,6 +67,17 @@ describe('voiding a sale', () => {
     await refused(mine.saleId, 'Se necesita un supervisor', shop.as('cashier', { userId: 'other' }));
     const seller = shop.as('stocker', { userId: 'cashier', permissions: ['sell'] });
     expect((await discard(mine.saleId, seller)).status).toBe('voided');
+    const told = () => shop.readModelStore.listNotifications('shop', '');
+    expect(await told()).toMatchObject([{ detail: `${mine.orderNumber} · S/ ${mine.totals.total.toFixed(2)}` }]);
+    // The window drops what it made for a payment that was then refused: nothing happened that anybody must hear of.
+    const refusedFirst = await createSale(shop, cart(shop, [units('cola', 1)]));
+    await voidSale(shop, {
+      ...shop.as('cashier'),
+      saleId: refusedFirst.saleId,
+      reason: 'Cobro no completado',
+      neverCharged: true,
+    });
+    expect(await told()).toHaveLength(1);
     const paid = await sell(shop, [units('cola', 1)]);
     await refused(paid.saleId, 'Se necesita un supervisor', shop.as('cashier'));
     await shop.configure({ paymentPolicy: 'partial_allowed' });

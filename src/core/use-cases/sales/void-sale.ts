@@ -41,9 +41,10 @@ export function voidSale(core: CoreContext, command: VoidSaleCommand): Promise<S
     });
     await giveBackStoreCredit(core, command, sale);
     await putBackGoods(core, command, sale);
-    const { documentNumber, totals } = sale;
-    const notice = buildVoidedSaleNotification(actor.tenantId, { saleId, documentNumber, total: totals.total }, at);
-    await raiseNotification(core, actor, terminalId, notice);
+    if (isOwnCart && command.neverCharged) return voided;
+    const { documentNumber, orderNumber, totals } = sale;
+    const told = { saleId, documentNumber, orderNumber, total: totals.total };
+    await raiseNotification(core, actor, terminalId, buildVoidedSaleNotification(actor.tenantId, told, at));
     return voided;
   });
 }
@@ -62,7 +63,7 @@ async function assertVoidable(core: CoreContext, { tenantId, saleId, status, ite
   }
   if (items.some((line) => (line.provisionalReconciledQuantity ?? 0) > 0)) {
     throw new DomainError(
-      'Esta venta en negativo ya se reconcilió con una compra que llegó: en vez de anularla, emití una nota de crédito o ajusta el inventario.',
+      'Esta venta en negativo ya se reconcilió con una compra que llegó: en vez de anularla, emite una nota de crédito o ajusta el inventario.',
     );
   }
   if ((await store.listSaleReturnsByOriginalSale(tenantId, saleId)).length > 0) {

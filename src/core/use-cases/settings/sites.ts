@@ -1,5 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
-import { GENESIS_TIME } from '../../domain/events';
+import { enteredFields, GENESIS_TIME } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { PROVISIONING_USER_ID, provisioningActor } from '../../domain/settings/operators';
 import {
@@ -13,6 +13,7 @@ import {
 import { isSystemLocation, normalizeCode } from '../../domain/stock/location-model';
 import type { Actor, CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type { DomainEvent } from '../../types/events';
 import type { LocationReadModel } from '../../types/locations';
 import type {
@@ -25,8 +26,13 @@ import type {
 } from '../../types/sites';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 
-const siteEvent = (core: CoreContext, command: CommandBase, type: string, siteId: string, payload: object) =>
-  newEvent(core, command, { aggregateId: siteId, aggregateType: 'site', type, payload: { siteId, ...payload } });
+const siteEvent = <Type extends EventType<'site'>>(
+  core: CoreContext,
+  command: CommandBase,
+  type: Type,
+  siteId: string,
+  payload: EventContents['site'][Type],
+) => newEvent(core, command, { aggregateId: siteId, aggregateType: 'site', type, payload });
 
 const siteAssignedEvent = (core: CoreContext, command: CommandBase, locationId: string, siteId: string) =>
   newEvent(core, command, {
@@ -35,14 +41,6 @@ const siteAssignedEvent = (core: CoreContext, command: CommandBase, locationId: 
     type: 'LocationSiteAssigned',
     payload: { locationId, siteId },
   });
-
-const enteredFields = ({ code, name, address, ubigeo, establishmentCode }: SiteReadModel) => ({
-  code,
-  name,
-  address,
-  ubigeo,
-  establishmentCode,
-});
 
 const findSite = async (core: CoreContext, actor: Actor, siteId: string) =>
   ownRecord(await core.readModelStore.getSiteById(siteId), actor, 'No se encontró el local.');
@@ -63,10 +61,7 @@ export function createSite(core: CoreContext, command: CreateSiteCommand) {
     const siteId = core.idGenerator.nextId();
     // A refill runs between places of the site, and a new site has none yet.
     const site = buildSiteModel({ ...command, restock: undefined, tenantId, siteId, nowISO: core.clock.nowISO() });
-    const created = siteEvent(core, command, 'SiteCreated', site.siteId, {
-      ...enteredFields(site),
-      transferMode: site.transferMode,
-    });
+    const created = siteEvent(core, command, 'SiteCreated', site.siteId, enteredFields(site));
     await record(core, [created], () => core.readModelStore.saveSite(site));
     return site;
   });
@@ -115,7 +110,7 @@ export function deactivateSite(core: CoreContext, command: SiteCommand) {
       throw new DomainError(`Ese local todavía tiene ${active}. Desactívalos o muévelos a otro local primero.`);
     }
     const changed = deactivateSiteModel(site, core.clock.nowISO());
-    const event = siteEvent(core, command, 'SiteDeactivated', site.siteId, { active: false });
+    const event = siteEvent(core, command, 'SiteDeactivated', site.siteId, { siteId: site.siteId, active: false });
     await record(core, [event], () => core.readModelStore.saveSite(changed));
     return changed;
   });
@@ -126,7 +121,7 @@ export function activateSite(core: CoreContext, command: SiteCommand) {
     requireMinimumRole(command.actor, 'supervisor');
     const site = await findSite(core, command.actor, command.siteId);
     const changed = activateSiteModel(site, core.clock.nowISO());
-    const event = siteEvent(core, command, 'SiteActivated', site.siteId, { active: true });
+    const event = siteEvent(core, command, 'SiteActivated', site.siteId, { siteId: site.siteId, active: true });
     await record(core, [event], () => core.readModelStore.saveSite(changed));
     return changed;
   });

@@ -30,7 +30,7 @@ export async function buildAdjustmentItems(
       'Producto no encontrado para este negocio.',
     );
     if (items.has(productId)) {
-      throw new DomainError(`El producto "${name}" está dos veces en el documento: uní sus líneas.`);
+      throw new DomainError(`El producto "${name}" está dos veces en el documento: une sus líneas.`);
     }
     if (isCountReason(reason)) assertCounted(name, input, requireCost && reason === 'saldo_inicial');
     else assertDelta(name, input, reason);
@@ -49,6 +49,7 @@ export async function buildAdjustmentItems(
         location: line.location,
         countedBy: line.countedBy || actor.userId,
         countedAt: line.countedAt || now,
+        correctedAt: line.correctedAt,
         lotCode: line.lotCode,
         expiresAt: line.expiresAt,
         serialNumbers: line.serialNumbers,

@@ -111,7 +111,7 @@ describe('a document that moves stock', () => {
 });
 
 describe('review', () => {
-  it('measures a count against the stock of the moment in which it is approved', async () => {
+  it('measures a count against the stock of the moment in which it was counted, whatever moved until it is approved', async () => {
     await enter(10);
     const count = await adjust('conteo_fisico', counted(9), { role: 'stocker' });
     expect(count.status).toBe('in_review');
@@ -126,8 +126,8 @@ describe('review', () => {
     });
     const approved = await approveAdjustment(shop, { ...shop.as('supervisor'), adjustmentId: count.adjustmentId });
     expect(approved).toMatchObject({ status: 'registered', decidedBy: 'supervisor' });
-    expect(approved.items[0]).toMatchObject({ systemQtyAtApproval: 12, postedBaseQty: -3 });
-    expect(await balance()).toBe(9);
+    expect(approved.items[0]).toMatchObject({ systemQtyAtApproval: 12, postedBaseQty: -1 });
+    expect(await balance()).toBe(11);
     const again = approveAdjustment(shop, { ...shop.as('supervisor'), adjustmentId: count.adjustmentId });
     await expect(again).rejects.toThrow('Este ajuste ya fue decidido');
   });

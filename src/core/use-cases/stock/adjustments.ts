@@ -17,12 +17,14 @@ import type {
   SubmitAdjustment,
 } from '../../types/adjustments';
 import type { CoreContext } from '../../types/context';
+import type { EventContents } from '../../types/event-contents';
 import type { DomainEvent } from '../../types/events';
 import type { StockMovementResult } from '../../types/stock';
 import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { coverWaitingSales } from '../sales/waiting-sales';
 import { assertNewProductsFree, assertNotInOpenCount, buildAdjustmentItems } from './adjustment-items';
+import { measureCount } from './count-differences';
 import { apartarEnDanados } from './stock-entries';
 import { recordStockMovement, stockMovementEvent } from './stock-movements';
 
@@ -77,7 +79,7 @@ async function saveAdjustment(
   return adjustment;
 }
 
-/** Moves the stock of a document that has just been decided; a count is set against the balance of this moment. */
+/** Moves the stock of a document that has just been decided; a count by what it differs from the stock. */
 async function postAdjustmentStock(
   core: CoreContext,
   { actor, terminalId }: CommandBase,
@@ -90,10 +92,13 @@ async function postAdjustmentStock(
     const { productId, lotCode, expiresAt, serialNumbers } = item;
     const posted: AdjustmentItem = { ...item, postedBaseQty: item.deltaBaseQty ?? 0 };
     if (isCountReason(reason)) {
+      const lines = item.countLines ?? [];
       const balance = await core.readModelStore.getStockBalance(tenantId, productId, locationId);
-      const counted = countedBaseQty(item.countLines);
       posted.systemQtyAtApproval = roundQuantity(balance?.quantity ?? 0);
-      posted.postedBaseQty = reason === 'saldo_inicial' ? counted : roundQuantity(counted - posted.systemQtyAtApproval);
+      posted.postedBaseQty =
+        reason === 'saldo_inicial'
+          ? countedBaseQty(lines)
+          : (await measureCount(core, tenantId, { sourceId, productId, locationId, lines })).toBook;
     }
     items.push(posted);
     const quantity = posted.postedBaseQty ?? 0;
@@ -202,7 +207,7 @@ function tellNewLines(
   items: AdjustmentItem[],
 ) {
   const lineIds = held.flatMap(({ countLines = [] }) => countLines.map(({ lineId }) => lineId));
-  const eventOf = <Type extends keyof CountEvents>(type: Type, payload: CountEvents[Type]) =>
+  const eventOf = <Type extends keyof CountEvents>(type: Type, payload: EventContents['adjustment'][Type]) =>
     newEvent(core, command, { aggregateId: adjustmentId, aggregateType: 'adjustment', type, payload });
   const events = [
     eventOf('AdjustmentCountLineRemoved', { adjustmentId, lineIds }),

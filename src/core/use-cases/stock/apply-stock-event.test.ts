@@ -5,10 +5,12 @@ import { withLandedShare } from '../../domain/stock/layer-cost';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { saveSaleWithoutStock, saveTestProduct } from '../../testing/stock';
 import type { DomainEvent } from '../../types/events';
+import type { SaleEvents } from '../../types/sale-events';
 import type { SaleReadModel } from '../../types/sales';
 import type { StockMovementReadModel, StockMovementRecorded, StockMovementResult } from '../../types/stock';
-import { newEvent, record } from '../frame';
+import { record } from '../frame';
 import { projectEvent } from '../project/project-event';
+import { recordSale, saleEvent } from '../sales/sale-records';
 import { applyLandedShares, applyLayerCosts, applyStockMovement } from './apply-stock-event';
 import { reconcileNegativeSalesForInbound } from './negative-sales';
 import { announceStockMovements, recordStockMovement, stockMovementEvent } from './stock-movements';
@@ -90,12 +92,9 @@ async function sell(till: TestShop, productId: 'arroz' | 'yogur', locationId: st
     locationId,
     provisionalQuantity: wanted,
   });
-  await record(till, [saleEvent(till, 'SaleCreated', sale)], async () => {});
+  await record(till, [saleEvent(till, command, saleId, 'SaleCreated', { sale, orderSeq: 1 })], async () => {});
   await announceStockMovements(till, command, exits);
 }
-
-const saleEvent = (till: TestShop, type: string, sale: SaleReadModel) =>
-  newEvent(till, till.as('cashier'), { aggregateId: sale.saleId, aggregateType: 'sale', type, payload: sale });
 
 async function sellPhone(till: TestShop, which: number) {
   const held = (await openLayers(till, 'celular', 'tienda')).flatMap((layer) => layer.serialNumbers ?? []);
@@ -123,7 +122,7 @@ async function voidSale(till: TestShop) {
   const sale = own.at(-1);
   if (!sale) return;
   const voided: SaleReadModel = { ...sale, status: 'voided' };
-  await record(till, [saleEvent(till, 'SaleVoided', voided)], () => till.readModelStore.saveSale(voided));
+  await recordSale(till, till.as('cashier'), voided, 'SaleVoided', { saleId: sale.saleId, reason: 'Se equivocó' });
   const exits = await till.readModelStore.listStockMovementsBySource('shop', sale.saleId);
   await goBack(
     till,
@@ -226,7 +225,9 @@ async function exchange(tills: TestShop[], shuffle: <Item>(items: Item[]) => Ite
   for (const [receiver, till] of tills.entries()) {
     const foreign = news.flatMap((events, sender) => (sender === receiver ? [] : events));
     const ofType = (type: string) => foreign.filter((event) => event.type === type);
-    for (const { payload } of ofType('SaleCreated')) await till.readModelStore.saveSale(payload as SaleReadModel);
+    for (const { payload } of ofType('SaleCreated') as DomainEvent<SaleEvents['SaleCreated']>[]) {
+      await till.readModelStore.saveSale(payload.sale);
+    }
     const stock = ofType('StockMovementRecorded') as DomainEvent<StockMovementRecorded>[];
     for (const { payload } of shuffle([...stock, ...stock.slice(0, 3)])) {
       // As another terminal gets it: through the network.

@@ -11,6 +11,7 @@ import type {
   CaptureCount,
   CountEvents,
   CountedItemInput,
+  Counting,
   CountLine,
   RemoveAdjustmentCountLine,
   ResolveUnidentified,
@@ -19,7 +20,9 @@ import type {
   UnidentifiedOutcome,
 } from '../../types/adjustments';
 import type { CoreContext } from '../../types/context';
+import type { EventContents } from '../../types/event-contents';
 import type { InventoryTakeReadModel } from '../../types/inventory-takes';
+import { adoptBarcode } from '../catalogue/products';
 import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { assertCountedQuantity, assertNewProductsFree, buildAdjustmentItems } from './adjustment-items';
@@ -33,7 +36,7 @@ async function changeCount<Type extends keyof CountEvents>(
   command: CommandBase,
   document: AdjustmentReadModel,
   type: Type,
-  payload: CountEvents[Type],
+  payload: EventContents['adjustment'][Type],
 ) {
   const changed = afterCountEvent(document, type, payload);
   const { adjustmentId } = document;
@@ -68,24 +71,32 @@ async function addCounted(
   return changeCount(core, command, others, 'AdjustmentCountLinesAdded', { adjustmentId, items });
 }
 
-/** Who counted the lines to be corrected, and when: that stays, whoever corrects them. */
+/**
+ * Who counted the lines to be corrected, and when: that stays, whoever corrects them. Another quantity may also be what
+ * lies there now; another place, unit or lot is no new count.
+ */
 async function correctedLines(
   core: CoreContext,
   actor: Actor,
   document: AdjustmentReadModel,
   inputs: readonly CountedItemInput[],
 ) {
-  const corrected = new Map<string, Pick<CountLine, 'countedBy' | 'countedAt'>>();
+  const corrected = new Map<string, Counting>();
+  const now = core.clock.nowISO();
   for (const { productId, countLines = [] } of inputs) {
-    for (const { lineId } of countLines) {
+    for (const { lineId, quantity } of countLines) {
       const found = lineId ? findCountLine(document, lineId) : null;
       if (!lineId || !found) continue;
       if (found.productId !== productId) throw new DomainError(LINE_GONE);
       await assertCorrectable(core, actor, document);
       assertOwnLine(actor, found.line, 'corregirla');
       assertNotApplied(found.line);
-      const { countedBy, countedAt } = found.line;
-      corrected.set(lineId, { countedBy, countedAt });
+      const { countedBy, countedAt, correctedAt } = found.line;
+      corrected.set(lineId, {
+        countedBy,
+        countedAt,
+        correctedAt: quantity === found.line.quantity ? correctedAt : now,
+      });
     }
   }
   return corrected;
@@ -184,6 +195,7 @@ export function captureCount(core: CoreContext, command: CaptureCount) {
 
     let sheet = named ?? (await newSheet(core, command, take));
     if (unidentified.length > 0) {
+      const countedAt = core.clock.nowISO();
       const lines = unidentified.map(({ code, quantity, description, describedByCounter, location }) => {
         assertCountedQuantity(quantity);
         return {
@@ -194,6 +206,7 @@ export function captureCount(core: CoreContext, command: CaptureCount) {
           describedByCounter,
           location: optionalText(location),
           countedBy: actor.userId,
+          countedAt,
         };
       });
       const { adjustmentId } = sheet;
@@ -264,12 +277,12 @@ export function resolveUnidentified(core: CoreContext, command: ResolveUnidentif
   });
 }
 
-/** Whoever scanned the code of a box counted boxes. */
+/** Whoever scanned the code of a box counted boxes. The next scan of the code finds the product. */
 async function countAsProduct(
   core: CoreContext,
   command: CommandBase,
   document: AdjustmentReadModel,
-  { code, quantity, location, countedBy }: UnidentifiedCountLine,
+  { code, quantity, location, ...line }: UnidentifiedCountLine,
   productId: string,
 ) {
   const product = ownRecord(
@@ -279,6 +292,11 @@ async function countAsProduct(
   );
   const { unitCode, conversionFactor } =
     product.presentations[presentacionDelCodigo(product, code)] ?? product.presentations[0];
-  const countLines = [{ quantity, unitCode, conversionFactor, location, countedBy }];
+  const counting: Counting = line.countedAt
+    ? { countedBy: line.countedBy, countedAt: line.countedAt }
+    : // An older terminal doesn't tell when: some time since the sheet was begun.
+      { countedBy: line.countedBy, countedAt: document.createdAt, correctedAt: core.clock.nowISO() };
+  await adoptBarcode(core, command, product, code);
+  const countLines = [{ quantity, unitCode, conversionFactor, location, ...counting }];
   return addCounted(core, command, document, [{ productId, countLines }]);
 }

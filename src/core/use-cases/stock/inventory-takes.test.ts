@@ -104,6 +104,23 @@ describe('a physical count', () => {
     expect(await stock()).toBe(23);
   });
 
+  it.each<[string, number, Partial<CountLineInput>, number]>([
+    ['counted again', 30, { quantity: 25 }, 25],
+    ['put right', 3, { quantity: 30 }, 25],
+    ['one less counted again, one missing', 30, { quantity: 24 }, 24],
+    ['moved to another place, two missing', 28, { location: 'Vitrina' }, 23],
+    ['given its lot, two missing', 28, { lotCode: 'A' }, 23],
+  ])('of 30 bags, 5 sold, then %s: %d, %j leaves %d', async (_what, quantity, change, left) => {
+    await recordStockEntry(shop, { ...shop.as('supervisor'), ...move, quantity: 30, unitCost: 2 });
+    const take = await physicalTake();
+    const sheet = await capture(take, [counted(quantity)]);
+    await recordStockExit(shop, { ...shop.as('cashier'), ...move, quantity: 5, exitType: 'consumo_interno' });
+    const corrected = { lineId: lineIdOf(sheet), ...change };
+    await capture(take, [counted(quantity, corrected)], { adjustmentId: sheet.adjustmentId });
+    await approve(take);
+    expect(await stock()).toBe(left);
+  });
+
   it('leaves alone what nobody counted, and goods with lots', async () => {
     await recordStockEntry(shop, { ...shop.as('supervisor'), ...move, quantity: 4 });
     const take = await physicalTake();
@@ -256,6 +273,38 @@ describe('codes that are in no catalogue', () => {
     await approve(take, 'arroz', 1);
     await close(take);
     expect(await stock()).toBe(39);
+  });
+});
+
+describe('a code that a manager names after the count', () => {
+  const GTIN = '7750182000123';
+  const name = async (take: InventoryTakeReadModel, code: string, quantity: number, between = async () => {}) => {
+    const { adjustmentId, unidentified } = await capture(take, [], { unidentified: [{ code, quantity }] });
+    await between();
+    const lineId = unidentified?.[0]?.lineId ?? '';
+    await resolveUnidentified(shop, { ...shop.as('supervisor'), adjustmentId, lineId, productId: 'arroz' });
+  };
+
+  it('counts as of when it was counted', async () => {
+    await recordStockEntry(shop, { ...shop.as('supervisor'), ...move, quantity: 10, unitCost: 2 });
+    const take = await physicalTake();
+    await name(take, GTIN, 10, async () => {
+      await recordStockExit(shop, { ...shop.as('cashier'), ...move, quantity: 3, exitType: 'consumo_interno' });
+    });
+    await approve(take);
+    expect(await stock()).toBe(7);
+  });
+
+  it.each([
+    ['a product without one keeps it', GTIN, {}, GTIN],
+    ['one that has its own keeps that', GTIN, { gtin: '7750182000789' }, '7750182000789'],
+    ['another product has it', '7750182000451', {}, undefined],
+    ['it is a word', 'chicle huevitos', {}, undefined],
+  ])('%s', async (_when, code, fields, kept) => {
+    await saveTestProduct(shop, { productId: 'arroz', ...fields });
+    await saveTestProduct(shop, { productId: 'leche', gtin: '7750182000451' });
+    await name(await openTake('saldo_inicial'), code, 1);
+    expect((await shop.readModelStore.getProductById('arroz'))?.gtin).toBe(kept);
   });
 });
 

@@ -3,7 +3,7 @@ import { optionalText } from '../../domain/required-text';
 import { requireLocation, requireMinimumRole } from '../../domain/roles';
 import { countedBaseQty, sourceTypeFor } from '../../domain/stock/adjustments';
 import { afterCountEvent, pendingUnidentified } from '../../domain/stock/count-capture';
-import { byBatch, countDifference, countedByPlace, isPending } from '../../domain/stock/inventory-takes';
+import { byBatch, countedByPlace, isPending } from '../../domain/stock/inventory-takes';
 import { assertAdjustableByHand } from '../../domain/stock/stock-movement-rules';
 import { isTracked } from '../../domain/stock/stock-out-plan';
 import type { Actor, CommandBase } from '../../types/actor';
@@ -17,12 +17,13 @@ import type {
 } from '../../types/inventory-takes';
 import type { LocationReadModel } from '../../types/locations';
 import type { ProductReadModel } from '../../types/products';
-import type { StockMovementReadModel, StockMovementResult } from '../../types/stock';
+import type { StockMovementResult } from '../../types/stock';
 import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { coverWaitingSales } from '../sales/waiting-sales';
 import { missingInitialCost } from './adjustment-items';
 import { adjustmentSavedEvent } from './adjustments';
+import { measureCount } from './count-differences';
 import { closeInitialLoad } from './locations';
 import { recordStockMovement, stockMovementEvent } from './stock-movements';
 
@@ -143,7 +144,6 @@ export function approveTakeProducts(core: CoreContext, command: ApproveTakeProdu
       unitCosts.filter(({ unitCost }) => unitCost >= 0).map(({ productId, unitCost }) => [productId, unitCost]),
     );
 
-    const movedSince = await movementsSinceCounted(core, take, sheets);
     const moved: StockMovementResult[] = [];
     const applied = new Map<AdjustmentReadModel, string[]>();
     const appliedCosts = new Map<string, number>();
@@ -157,8 +157,7 @@ export function approveTakeProducts(core: CoreContext, command: ApproveTakeProdu
       for (const locationId of take.locationIds) {
         const counted = countedAt(productId, locationId);
         const lines = counted.map(({ line }) => line);
-        const movements = movedSince(productId, locationId);
-        moved.push(...(await postCounted(core, command, take, { product, locationId, lines, movements, unitCost })));
+        moved.push(...(await postCounted(core, command, take, { product, locationId, lines, unitCost })));
         for (const { sheet, line } of counted.filter((one) => isPending(one.line))) {
           applied.set(sheet, [...(applied.get(sheet) ?? []), line.lineId]);
           if (unitCost !== undefined) appliedCosts.set(productId, unitCost);
@@ -205,35 +204,7 @@ interface CountedProduct {
   locationId: string;
   /** All lines of the product there, posted ones included. */
   lines: readonly CountLine[];
-  /** Of the product there, since the first of the take's lines that wait to be posted was counted. */
-  movements: readonly StockMovementReadModel[];
   unitCost?: number;
-}
-
-/** What has moved at each location of a physical count since the first line that is still to be posted. */
-async function movementsSinceCounted(
-  core: CoreContext,
-  { tenantId, type, locationIds }: InventoryTakeReadModel,
-  sheets: readonly AdjustmentReadModel[],
-) {
-  const byPlace = new Map<string, StockMovementReadModel[]>();
-  const keyOf = (productId: string, locationId: string) => `${productId}|${locationId}`;
-  for (const locationId of type === 'conteo_fisico' ? locationIds : []) {
-    const [since] = sheets
-      .filter((sheet) => sheet.locationId === locationId)
-      .flatMap(({ items }) => items.flatMap(({ countLines = [] }) => countLines.filter(isPending)))
-      .map(({ countedAt }) => countedAt)
-      .sort();
-    if (!since) continue;
-    for (const movement of await core.readModelStore.listStockMovementsSince(tenantId, locationId, since)) {
-      if (movement.ownership !== 'owned') continue;
-      const key = keyOf(movement.productId, locationId);
-      const there = byPlace.get(key);
-      if (there) there.push(movement);
-      else byPlace.set(key, [movement]);
-    }
-  }
-  return (productId: string, locationId: string) => byPlace.get(keyOf(productId, locationId)) ?? [];
 }
 
 /** Brings the stock of one product at one location in line with its count. */
@@ -268,8 +239,8 @@ type Posting = { quantity: number } & Pick<CountLine, 'lotCode' | 'expiresAt' | 
 
 async function quantitiesToPost(
   core: CoreContext,
-  { type }: InventoryTakeReadModel,
-  { product, locationId, lines, movements, unitCost }: CountedProduct,
+  { takeId, type }: InventoryTakeReadModel,
+  { product, locationId, lines, unitCost }: CountedProduct,
 ): Promise<Posting[]> {
   const { tenantId, productId, name } = product;
   const pending = lines.filter(isPending);
@@ -290,11 +261,9 @@ async function quantitiesToPost(
       `"${name}" lleva lote o vencimiento: por ahora solo se registra en una toma de Saldo inicial.`,
     );
   }
-  if (lines.length === 0) return [];
-  // Once the count has been set against the stock, goods found later add to it: what was sold since stays sold.
-  if (pending.length < lines.length) return [{ quantity: pendingQuantity }];
-  const balance = await core.readModelStore.getStockBalance(tenantId, productId, locationId);
-  return [{ quantity: countDifference(lines, balance?.quantity ?? 0, movements) }];
+  if (pending.length === 0) return [];
+  const { toBook } = await measureCount(core, tenantId, { sourceId: takeId, productId, locationId, lines });
+  return [{ quantity: toBook }];
 }
 
 /** Ends the campaign: all that was counted has been posted or settled. */

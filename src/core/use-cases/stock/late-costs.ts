@@ -3,20 +3,11 @@ import { lateCostsByPosition, type RecostedLayer } from '../../domain/stock/late
 import type { Actor } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
 import type {
+  BookedLateCosts,
   CostVarianceReadModel,
-  InventoryLayerReadModel,
   StockMovementReadModel,
   StockMovementResult,
 } from '../../types/stock';
-
-/** All that a late cost changes in the stock's books; other terminals take it over from the event. */
-export interface BookedLateCosts {
-  layers: InventoryLayerReadModel[];
-  /** Raise or lower the value of what is still there; no goods move. */
-  revaluationMovements: StockMovementReadModel[];
-  /** What the goods that had already left should have cost more, or less. */
-  variances: CostVarianceReadModel[];
-}
 
 /** A price, a freight or an invoice that arrives after the goods: nothing of it may get lost, sold or not. */
 export function bookLateCosts(

@@ -1,4 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
+import { enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
@@ -13,6 +14,7 @@ import {
 } from '../../domain/stock/location-model';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type {
   CreateLocationCommand,
   LocationCommand,
@@ -23,12 +25,12 @@ import { newEvent, ownRecord, record, runCommand } from '../frame';
 
 const PRINCIPAL_CODE = 'PRINCIPAL';
 
-const saveLocation = (
+const saveLocation = <Type extends EventType<'location'>>(
   core: CoreContext,
   command: CommandBase,
-  type: string,
+  type: Type,
   location: LocationReadModel,
-  payload: object,
+  payload: EventContents['location'][Type],
 ) =>
   record(
     core,
@@ -37,20 +39,17 @@ const saveLocation = (
         aggregateId: location.locationId,
         aggregateType: 'location',
         type,
-        payload: { locationId: location.locationId, ...payload },
+        payload,
       }),
     ],
     () => core.readModelStore.saveLocation(location),
   );
 
-const enteredFields = ({ code, name, type, address, ubigeo, establishmentCode }: LocationReadModel) => ({
-  code,
-  name,
-  type,
-  address,
-  ubigeo,
-  establishmentCode,
-});
+/** Site and initial load have events of their own: who renames a place may not have heard of them yet. */
+function describedFields(location: LocationReadModel) {
+  const { siteId, initialLoad, ...described } = enteredFields(location);
+  return described;
+}
 
 const findLocation = async (core: CoreContext, command: LocationCommand, whenMissing = 'No se encontró el almacén.') =>
   ownRecord(await core.readModelStore.getLocationById(command.locationId), command.actor, whenMissing);
@@ -68,7 +67,7 @@ export function createLocation(core: CoreContext, command: CreateLocationCommand
     }
     const locationId = fixedId ?? core.idGenerator.nextId();
     const location = buildLocationModel({ ...command, tenantId, locationId, nowISO: core.clock.nowISO() });
-    await saveLocation(core, command, 'LocationCreated', location, enteredFields(location));
+    await saveLocation(core, command, 'LocationCreated', location, describedFields(location));
     return location;
   });
 }
@@ -85,7 +84,7 @@ export function updateLocation(core: CoreContext, command: UpdateLocationCommand
       }
     }
     const changed = updateLocationModel(location, { ...command, nowISO: core.clock.nowISO() });
-    await saveLocation(core, command, 'LocationUpdated', changed, enteredFields(changed));
+    await saveLocation(core, command, 'LocationUpdated', changed, describedFields(changed));
     return changed;
   });
 }
@@ -103,7 +102,7 @@ export function deactivateLocation(core: CoreContext, command: LocationCommand) 
       );
     }
     const changed = deactivateLocationModel(location, core.clock.nowISO());
-    await saveLocation(core, command, 'LocationDeactivated', changed, {});
+    await saveLocation(core, command, 'LocationDeactivated', changed, { locationId: changed.locationId });
     return changed;
   });
 }
@@ -112,7 +111,7 @@ export function activateLocation(core: CoreContext, command: LocationCommand) {
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');
     const changed = activateLocationModel(await findLocation(core, command), core.clock.nowISO());
-    await saveLocation(core, command, 'LocationActivated', changed, {});
+    await saveLocation(core, command, 'LocationActivated', changed, { locationId: changed.locationId });
     return changed;
   });
 }
@@ -125,7 +124,10 @@ export function closeInitialLoad(core: CoreContext, command: LocationCommand) {
     const nowISO = core.clock.nowISO();
     const initialLoad = { closedAt: nowISO, closedBy: command.actor.userId };
     const changed: LocationReadModel = { ...location, initialLoad, updatedAt: nowISO };
-    await saveLocation(core, command, 'LocationInitialLoadSet', changed, { initialLoad });
+    await saveLocation(core, command, 'LocationInitialLoadSet', changed, {
+      locationId: changed.locationId,
+      initialLoad,
+    });
     return changed;
   });
 }
@@ -136,7 +138,10 @@ export function reopenInitialLoad(core: CoreContext, command: LocationCommand) {
     const location = await findLocation(core, command, 'Almacén no encontrado para este negocio.');
     const { initialLoad: _closed, ...open } = location;
     const changed: LocationReadModel = { ...open, updatedAt: core.clock.nowISO() };
-    await saveLocation(core, command, 'LocationInitialLoadSet', changed, { initialLoad: null });
+    await saveLocation(core, command, 'LocationInitialLoadSet', changed, {
+      locationId: changed.locationId,
+      initialLoad: null,
+    });
     return changed;
   });
 }

@@ -19,30 +19,30 @@ export async function resolveBoundLocation(service: CoreService) {
   const wanted = service.workspace === 'practice' ? settings?.practiceLocationId : settings?.locationId;
   const bound = locations.find((location) => location.locationId === wanted) ?? locations[0];
   service.locationId = bound?.locationId ?? UNBOUND_LOCATION;
-  if (bound && bound.locationId !== wanted) persistBoundLocation(service, bound.locationId);
+  if (bound && bound.locationId !== wanted) service.settingsStore.remember(settingOf(service, bound.locationId));
 }
 
-function persistBoundLocation(service: CoreService, locationId: string) {
-  service.settingsStore.merge(service.workspace === 'practice' ? { practiceLocationId: locationId } : { locationId });
-}
+const settingOf = ({ workspace }: CoreService, locationId: string) =>
+  workspace === 'practice' ? { practiceLocationId: locationId } : { locationId };
 
 /** The first location of a terminal that has none becomes its own. */
 export function bindFirstLocation(service: CoreService, location: LocationReadModel) {
   if (service.locationId || !location.active || isSystemLocation(location)) return;
   service.locationId = location.locationId;
-  persistBoundLocation(service, location.locationId);
+  service.settingsStore.remember(settingOf(service, location.locationId));
   service.raiseEverything();
 }
 
 /** Moves the terminal to another location, from which it sells and receives. */
 export async function setTerminalLocation(service: CoreService, locationId: string) {
+  await service.commandActor();
   const location = await service.requireContext().readModelStore.getLocationById(locationId);
   if (!location || location.tenantId !== service.tenantId) throw new Error('Almacén no encontrado para este negocio.');
   if (!location.active) throw new Error('No se puede operar en un almacén inactivo.');
   if (isSystemLocation(location)) {
     throw new Error(`«${location.name}» es una ubicación del sistema: no se puede atender desde ahí.`);
   }
+  service.settingsStore.merge(settingOf(service, locationId));
   service.locationId = locationId;
-  persistBoundLocation(service, locationId);
   service.raiseEverything();
 }

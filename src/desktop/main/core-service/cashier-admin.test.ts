@@ -74,6 +74,25 @@ it('each change is for those who stand high enough', async () => {
   for (const [, change] of CHANGES) await expect(change('eva')).rejects.toThrow('No hay un turno iniciado.');
 });
 
+it('whoever practises changes no worker of the business, whatever their rank', async () => {
+  answerChanges(200);
+  const { answers } = till.backend;
+  answers['/v1/auth/cashier/change-pin'] = () => ({ status: 200 });
+  const refusesAll = async () => {
+    for (const [, change] of CHANGES) await expect(change('eva')).rejects.toThrow('Estás en la empresa de práctica');
+    await expect(core.createCashier({ name: 'Rosa', role: 'admin' })).rejects.toThrow(
+      'Estás en la empresa de práctica',
+    );
+    expect(changes()).toEqual([]);
+  };
+  await core.setWorkspace('practice');
+  await refusesAll();
+  await core.signInWorker('ana', PIN);
+  await refusesAll();
+  await core.changeMyPin(PIN, '5678');
+  expect(changes()).toHaveLength(1);
+});
+
 it('nobody lifts their own limits, but for an owner whom nobody else could help', async () => {
   answerChanges(200);
   for (const worker of till.staff) Object.assign(worker, { location_ids: ['t', 'a'], permissions: ['pay_supplier'] });

@@ -1,5 +1,5 @@
 import { DomainError } from '../../../core/domain/domain-error';
-import { requireMinimumRole, roleReaches } from '../../../core/domain/roles';
+import { requireMinimumRole, roleAtLeast, roleReaches } from '../../../core/domain/roles';
 import type { RoleCode } from '../../../core/types/actor';
 import type { Horario } from '../../../core/types/schedules';
 import type { CashierAdminRow, CreateCashierRequest } from '../../../core/types/workers';
@@ -91,9 +91,11 @@ const pathOf = (cashierId: string, what: string) => `/v1/tenant/cashiers/${encod
  * The server is told which terminal asks, not who stands at it, so ranks are checked here. A business without
  * workers has nobody yet who could be its administrator.
  */
-async function requireAdmin(service: CoreService) {
+export async function requireAdmin(service: CoreService) {
+  const actor = await service.companyActor();
+  if (roleAtLeast(actor, 'admin')) return;
   if (!service.activeWorker && (await listCashiers(service))?.length === 0) return;
-  requireMinimumRole(await service.commandActor(), 'admin');
+  requireMinimumRole(actor, 'admin');
 }
 
 /**
@@ -105,7 +107,7 @@ async function requireRankOf(
   cashierId: string,
   isWider: (target: CashierAdminRow) => boolean = () => false,
 ) {
-  const actor = await service.commandActor();
+  const actor = await service.companyActor();
   requireMinimumRole(actor, 'supervisor');
   const workers = await listCashiers(service);
   if (!workers) return; // nothing can be sent either, and that is what the worker is told
@@ -231,7 +233,7 @@ export async function setCashierHorario(service: CoreService, cashierId: string,
 }
 
 export async function habilitarCashierHoy(service: CoreService, cashierId: string, hasta: string | null) {
-  requireMinimumRole(await service.commandActor(), 'supervisor');
+  requireMinimumRole(await service.companyActor(), 'supervisor');
   await send(service, {
     action: 'habilitar por hoy',
     path: pathOf(cashierId, 'habilitar-hoy'),

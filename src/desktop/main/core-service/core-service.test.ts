@@ -38,7 +38,10 @@ afterEach(() => {
 it('tells why it could not start, refuses to work, and starts when the reason is gone', async () => {
   mkdirSync(join(folder, 'core.sqlite'));
   const core = await start();
-  expect(service.getSnapshot()).toMatchObject({ isInitialized: false, initError: expect.stringContaining('open') });
+  expect(service.getSnapshot()).toMatchObject({
+    isInitialized: false,
+    initError: expect.stringContaining('No se puede abrir'),
+  });
   await expect(core.listProducts()).rejects.toThrow('Núcleo no inicializado.');
 
   rmdirSync(join(folder, 'core.sqlite'));

@@ -58,7 +58,7 @@ export interface CoreServiceOptions {
   /** The built file of the thread for heavy reads; absent: they run in this one. */
   readerThread?: URL;
   /** Shows a web page in the user's own browser. */
-  openExternal?: (address: string) => void;
+  openExternal?: (address: string) => Promise<boolean>;
 }
 
 /**
@@ -87,6 +87,8 @@ export class CoreService {
   currentRole: RoleCode = 'supervisor';
   activeWorker: ActiveWorker | null = null;
   pantallaBloqueada = false;
+  /** A locked screen was opened with a PIN that the backend hasn't confirmed yet. */
+  openedOnTrust = false;
   sessionNotice = '';
   /** Who confirmed with a PIN since the current worker signed in; nobody else's consent counts. */
   readonly confirmedAuthorizers = new Set<string>();
@@ -246,6 +248,17 @@ export class CoreService {
       }
     }
     return this.actor;
+  }
+
+  /**
+   * Who changes what the backend keeps for the whole company: its workers, its phones, its invoicing. Whoever practises
+   * changes none of it, whatever they may do in the practice company.
+   */
+  async companyActor(): Promise<Actor> {
+    if (this.workspace === 'practice') {
+      throw new DomainError('Estás en la empresa de práctica: sal de ella para cambiar algo de tu negocio.');
+    }
+    return this.commandActor();
   }
 
   /** The series in this terminal's internal document numbers. */

@@ -35,6 +35,7 @@ import { getStoreRestockList, getStoreRestockOverview } from '../../../core/use-
 import { getProductSuppliers, listSupplierPrices } from '../../../core/use-cases/restock/supplier-prices';
 import { listReturns, listSales } from '../../../core/use-cases/sales/sale-lists';
 import { listAdjustments, listTakeSheets } from '../../../core/use-cases/stock/adjustments';
+import { listCountDifferences } from '../../../core/use-cases/stock/count-differences';
 import { getProductLedger } from '../../../core/use-cases/stock/inventory-views';
 import { getUnitHistory, listSerialRegistry } from '../../../core/use-cases/stock/unit-views';
 import { PackedAnswer, packAnswer } from '../../shell/packed-answer';
@@ -55,6 +56,7 @@ const QUICK_READS = {
   listSerialRegistry,
   listAdjustments,
   listTakeSheets,
+  listCountDifferences,
   listSales: (core: CoreContext, tenantId: string, names: KnownNames, days?: DaysAsked) =>
     listSales(core, tenantId, namesFrom(names), days),
   listCustomerBalances,

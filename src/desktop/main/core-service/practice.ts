@@ -28,22 +28,34 @@ function inTurn<Answer>(service: CoreService, work: () => Promise<Answer>): Prom
   return done;
 }
 
-/** Moves the terminal to the other company; a practice company that can't be set up doesn't hold up the switch. */
+/**
+ * Moves the terminal to the other company; a practice company that can't be set up doesn't hold up the switch. Answers
+ * whether the terminal's next start will know of it: nobody is kept in the practice company because the disk is full.
+ */
 export const setWorkspace = (service: CoreService, workspace: Workspace) =>
   inTurn(service, async () => {
-    if (workspace === service.workspace) return;
+    if (workspace === service.workspace) return true;
     if (workspace === 'practice' && !service.practiceEnabled) {
       throw new Error('La empresa de práctica está desactivada en Configuración.');
     }
-    const core = service.requireContext();
+    const tenantId = tenantForWorkspace(service.realTenantId, workspace);
+    let isRemembered = true;
+    try {
+      await ensureTenantConfig(service.requireContext(), tenantId);
+      service.settingsStore.merge({ workspace });
+    } catch (error) {
+      if (workspace === 'practice') throw error;
+      console.error('[CoreService] la salida de la práctica no se pudo guardar:', error);
+      isRemembered = false;
+    }
     service.workspace = workspace;
-    service.tenantId = tenantForWorkspace(service.realTenantId, workspace);
-    service.settingsStore.merge({ workspace });
-    await ensureTenantConfig(core, service.tenantId);
+    service.tenantId = tenantId;
+    service.locationId = UNBOUND_LOCATION;
     await service.reloadPaymentMethods();
     await resolveBoundLocation(service);
     service.raiseEverything();
     if (workspace === 'practice') await seedOrTell(service);
+    return isRemembered;
   });
 
 /** For a terminal that starts in the practice company; the window is usable meanwhile. */
@@ -111,7 +123,7 @@ async function wipePractice(service: CoreService) {
   const tenantId = practiceTenantOf(service);
   if (!tenantId.endsWith('-practica')) throw new Error(`No es una empresa de práctica: ${tenantId}`);
   await service.sqlite?.eraseCompany(tenantId);
-  service.settingsStore.merge({ practiceLocationId: UNBOUND_LOCATION });
+  service.settingsStore.remember({ practiceLocationId: UNBOUND_LOCATION });
   service.locationId = UNBOUND_LOCATION;
   await ensureTenantConfig(core, tenantId);
   await service.reloadPaymentMethods();

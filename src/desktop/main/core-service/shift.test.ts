@@ -55,6 +55,26 @@ describe('the server has the last word', () => {
     expect(till.service.getSnapshot().sessionNotice).toBe('');
   });
 
+  it.each([
+    ['and goes on', async () => {}],
+    ['and leaves at once', () => till.core.signOutWorker()],
+    ['and lets somebody else in the same way', () => till.core.signInWorker('sol', PIN)],
+  ])('whoever opens a locked screen with an old PIN %s finds it locked again', async (_, then) => {
+    await till.core.signInWorker('leo', PIN);
+    await soon(() => logins().length === 1);
+    await till.core.lockWorker();
+    for (const worker of till.staff) worker.pin = NEW_PIN;
+    till.backend.delayMs = 100;
+    await till.core.signInWorker('leo', PIN);
+    await then();
+    await soon(() => till.service.getSnapshot().pantallaBloqueada);
+    expect(till.service.getSnapshot()).toMatchObject({
+      activeWorker: null,
+      sessionNotice: expect.stringContaining('cambió'),
+    });
+    await expect(till.core.createCustomer({ code: 'A', name: 'A' })).rejects.toThrow('No hay un turno iniciado.');
+  });
+
   it('brings what changed of the worker meanwhile, within the same shift', async () => {
     leo.role = 'supervisor';
     await till.core.signInWorker('leo', PIN);

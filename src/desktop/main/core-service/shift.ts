@@ -1,4 +1,5 @@
 import { esEncargado, roleReaches } from '../../../core/domain/roles';
+import type { EventContents, EventType } from '../../../core/types/event-contents';
 import type { CashTakeover, SignInResult } from '../../../core/types/workers';
 import { newEvent, record } from '../../../core/use-cases/frame';
 import { verifySecret } from '../../../core/use-cases/settings/pin';
@@ -39,6 +40,7 @@ export async function signInWorker(service: CoreService, cashierId: string, pin:
   const connection = connectionOf(service);
   const entry = service.cashierCache.find(cashierId);
   if (entry?.active && (await accepts(entry, pin))) {
+    if (connection && service.pantallaBloqueada) service.openedOnTrust = true;
     const result = await enter(service, entry);
     if (connection) void confirmarTurnoEnServidor(service, connection, cashierId, pin);
     return result;
@@ -56,6 +58,7 @@ async function signInWorkerOnline(service: CoreService, connection: BackendConne
   if (!answer.ok) throw new Error(`No se pudo iniciar turno (HTTP ${answer.status}).`);
   const cashier = await cashierInAnswer(answer);
   if (!cashier) return signInWorkerOffline(service, cashierId, pin);
+  service.openedOnTrust = false;
   const result = await enter(service, cashier);
   void refreshCashierCache(service);
   return result;
@@ -107,14 +110,21 @@ async function confirmarTurnoEnServidor(
 ) {
   const answer = await loginEnServidor(connection, cashierId, pin, CONFIRMATION_MS).catch(() => null);
   const worker = service.activeWorker;
-  if (!answer || worker?.userId !== cashierId) return;
-  if (answer.status === 401 || answer.status === 403) {
+  const isRefused = answer?.status === 401 || answer?.status === 403;
+  // Whoever was refused may have left by then, and the screen that they opened stands open.
+  const isTheirs = worker ? worker.userId === cashierId : isRefused && service.openedOnTrust;
+  if (!answer || !isTheirs) return;
+  if (isRefused) {
+    const name = service.operatorName(cashierId);
     service.sessionNotice =
       answer.status === 401
-        ? `El PIN de ${worker.name} cambió: vuelve a entrar con el nuevo.`
-        : `${worker.name} fue desactivado: no puede iniciar turno.`;
+        ? `El PIN de ${name} cambió: vuelve a entrar con el nuevo.`
+        : `${name} fue desactivado: no puede iniciar turno.`;
+    service.pantallaBloqueada = service.openedOnTrust;
+    service.openedOnTrust = false;
     await endShift(service);
   } else if (answer.ok) {
+    service.openedOnTrust = false;
     const cashier = await cashierInAnswer(answer);
     if (cashier && service.activeWorker?.userId === cashierId) {
       takeWorker(service, { ...cashier, cashierId }, service.activeWorker);
@@ -140,7 +150,7 @@ async function endShift(service: CoreService) {
   leave(service);
   if (worker?.workSessionId) {
     const clockOutAt = service.requireContext().clock.nowISO();
-    await recordAttendance(service, worker, 'WorkerClockedOut', { clockOutAt });
+    await recordAttendance(service, worker, 'WorkerClockedOut', { workSessionId: worker.workSessionId, clockOutAt });
   }
 }
 
@@ -171,23 +181,24 @@ async function recordClockIn(service: CoreService) {
   }
   const session = { workSessionId: context.idGenerator.nextId(), clockInTenantId: service.tenantId };
   const { userId: cashierId, name } = worker;
-  const clockedIn = { cashierId, name, clockInAt: context.clock.nowISO() };
+  const { workSessionId } = session;
+  const clockedIn = { workSessionId, cashierId, name, clockInAt: context.clock.nowISO() };
   const isStored = await recordAttendance(service, { ...worker, ...session }, 'WorkerClockedIn', clockedIn);
   if (isStored) Object.assign(worker, session);
 }
 
 /** Attendance never keeps a worker from the till: a failure is swallowed. */
-async function recordAttendance(
+async function recordAttendance<Type extends EventType<'work_session'>>(
   service: CoreService,
-  { userId, role, workSessionId = '', clockInTenantId: tenantId = service.tenantId }: ActiveWorker,
-  type: 'WorkerClockedIn' | 'WorkerClockedOut',
-  told: Record<string, string>,
+  { userId, role, clockInTenantId: tenantId = service.tenantId }: ActiveWorker,
+  type: Type,
+  payload: EventContents['work_session'][Type],
 ) {
   const core = service.requireContext();
   const event = newEvent(
     core,
     { actor: { tenantId, userId, role }, terminalId: service.terminalId },
-    { aggregateId: workSessionId, aggregateType: 'work_session', type, payload: { workSessionId, ...told } },
+    { aggregateId: payload.workSessionId, aggregateType: 'work_session', type, payload },
   );
   try {
     await record(core, [event], async () => undefined);

@@ -69,6 +69,17 @@ export class TerminalSettingsStore {
     writeJsonFile(this.path, merged, 0o600);
     return merged;
   }
+
+  /** For what the terminal does anyway: false when its next start won't know of it. */
+  remember(fields: Partial<TerminalSettings>): boolean {
+    try {
+      this.merge(fields);
+      return true;
+    } catch (error) {
+      console.error('[CoreService] terminal-settings.json no se puede escribir:', error);
+      return false;
+    }
+  }
 }
 
 export function backendConnectionOf(settings: TerminalSettings | undefined): BackendConnection | undefined {

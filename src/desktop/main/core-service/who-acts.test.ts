@@ -64,12 +64,19 @@ it('no till asks for a PIN before somebody has one who could take that back', as
   await createCustomer('A');
 });
 
+it('no order waits for an administrator in a shop that has no backend to make one', async () => {
+  await expect(core.updatePolicies({ purchaseOrderApproval: 'always' })).rejects.toThrow('no hay administrador');
+  expect(await core.updatePolicies({ purchaseOrderApproval: 'off' })).toMatchObject({ purchaseOrderApproval: 'off' });
+});
+
 it('a locked screen lets nobody write, whatever the shop asks for', async () => {
   await createCustomer('A');
   expect(lastActor()).toBe('supervisor-01');
   await core.signInWorker('leo', PIN);
   await core.lockWorker();
   await expect(createCustomer('B')).rejects.toThrow('No hay un turno iniciado.');
+  await expect(core.setRole('cashier')).rejects.toThrow('No hay un turno iniciado.');
+  await expect(core.setTerminalLocation('depot')).rejects.toThrow('No hay un turno iniciado.');
 });
 
 it('nobody makes themselves an administrator', async () => {

@@ -21,7 +21,7 @@ const TOKEN = `x.${claims}.y`;
 let folder: string;
 let backend: TestBackend;
 const running: CoreService[] = [];
-const openExternal = vi.fn();
+const openExternal = vi.fn(async () => true);
 
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
@@ -101,7 +101,7 @@ it('works alone without a connection', async () => {
   expect(service.getSnapshot()).toMatchObject({ syncMode: 'offline', terminalId: 'terminal-01' });
   expect(await consultarRucFiscal('20123456789')).toBeNull();
   expect(await logoDelNegocio()).toBeNull();
-  expect(await fiscalInvoicingEnabled()).toBeNull();
+  expect(await fiscalInvoicingEnabled()).toBe(false);
   expect(await abrirPortalFiscal()).toMatchObject({ ok: false });
   await expect(yapeAvisos('site', '2026')).rejects.toThrow('Sin conexión con Mostral: confirma el yapeo a mano.');
   expect(backend.requests).toEqual([]);
@@ -262,6 +262,7 @@ describe('lookups', () => {
 
   it('opens only web pages', async () => {
     const service = await startTerminal();
+    service.currentRole = 'admin';
     const { abrirPortalFiscal } = fiscal(service);
     const open = (url: string) => {
       backend.answers['/v1/fiscal/portal'] = () => ({ body: { url, usuario: 'rosa' } });
@@ -271,6 +272,11 @@ describe('lookups', () => {
     expect(openExternal).not.toHaveBeenCalled();
     expect(await open('https://panel.example/x')).toEqual({ ok: true, usuario: 'rosa' });
     expect(openExternal).toHaveBeenCalledWith('https://panel.example/x');
+    openExternal.mockResolvedValueOnce(false);
+    expect(await open('https://panel.example/x')).toMatchObject({
+      ok: false,
+      error: expect.stringMatching(/navegador/),
+    });
     backend.answers['/v1/fiscal/portal'] = () => ({ status: 403, body: { message: 'Sin permiso' } });
     expect(await abrirPortalFiscal()).toEqual({ ok: false, error: 'Sin permiso' });
   });
@@ -282,9 +288,13 @@ describe('lookups', () => {
     });
     backend.answers['/v1/yape/avisos'] = () => ({ body: { avisos: [] } });
     const service = await startTerminal();
-    const { yapeAvisos, yapeReclamar } = fiscal(service);
+    const { yapeAvisos, yapeCelulares, yapeReclamar } = fiscal(service);
     expect(await yapeAvisos('s 1', '2026-01-05T10:00:00Z')).toEqual({ avisos: [] });
     expect(requestsTo('/v1/yape').at(-1)?.path).toBe('/v1/yape/avisos?site_id=s%201&desde=2026-01-05T10%3A00%3A00Z');
+    for (const body of [null, {}, { celulares: null }]) {
+      backend.answers['/v1/yape/dispositivos'] = () => ({ body });
+      await expect(yapeCelulares('s')).rejects.toThrow('Mostral respondió otra cosa: confirma el yapeo a mano.');
+    }
     await expect(yapeReclamar('a/1')).rejects.toThrow('Ya es de otra venta.');
     await service.requireContext().readModelStore.saveQuotation(QUOTATION);
     backend.answers['/v1/fiscal/cotizacion-pdf'] = () => ({ body: { pdf: Buffer.from('%PDF').toString('base64') } });

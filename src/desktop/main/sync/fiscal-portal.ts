@@ -1,14 +1,18 @@
 import type { PortalOpened } from '../../../core/types/backend-services';
 import { fetchBackend } from '../core-service/backend';
-import { listCashiers } from '../core-service/cashier-admin';
+import { listCashiers, requireAdmin } from '../core-service/cashier-admin';
 import type { CoreService } from '../core-service/core-service';
 import { isRecord } from '../core-service/json-file';
 import { isWebAddress } from './fiscal-series';
 
-/** Opens the invoicing service's own pages in the user's browser, signed in as the worker where it knows them. */
+/**
+ * Opens the invoicing service's own pages in the user's browser, signed in as the worker where it knows them and as the
+ * owner otherwise.
+ */
 export async function abrirPortalFiscal(service: CoreService): Promise<PortalOpened> {
   const { connection } = service.sync;
   if (!connection) return { ok: false, error: 'Esta terminal no está conectada a un servidor.' };
+  await requireAdmin(service);
   try {
     const email = await workerEmail(service);
     const request = { method: 'POST', body: email ? { email } : {} } as const;
@@ -21,7 +25,10 @@ export async function abrirPortalFiscal(service: CoreService): Promise<PortalOpe
     // Any other kind of address would start a program.
     if (!isWebAddress(url))
       return { ok: false, error: 'El backend respondió una dirección que no es de una página web.' };
-    service.options.openExternal?.(url);
+    // The address signs its reader in, so it isn't shown.
+    if (!(await service.options.openExternal?.(url))) {
+      return { ok: false, error: 'No se pudo abrir el navegador de este equipo.' };
+    }
     return { ok: true, ...(typeof usuario === 'string' && { usuario }) };
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : String(error) };

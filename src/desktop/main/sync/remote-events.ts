@@ -91,7 +91,5 @@ const begins = ({ type }: DomainEvent) => /(Created|Opened)$/.test(type);
 const isBehind = (first: DomainEvent, { terminalId, deviceTs }: DomainEvent) =>
   terminalId === first.terminalId && deviceTs > first.deviceTs;
 
-/** Payments, movements and the lines of receipts and orders add up: in any order the result is the same. */
-const replacesContent = ({ aggregateType, type }: DomainEvent) =>
-  type === 'PurchaseDraftSaved' ||
-  (!type.endsWith('Recorded') && aggregateType !== 'purchase' && aggregateType !== 'purchase_order');
+/** Payments and movements add up: in any order the result is the same. */
+const replacesContent = ({ type }: DomainEvent) => !type.endsWith('Recorded');

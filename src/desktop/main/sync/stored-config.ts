@@ -1,6 +1,8 @@
 import type { DomainEvent } from '../../../core/types/events';
 import type { TenantConfigStore } from '../../../core/types/ports';
 import type { TenantConfig } from '../../../core/types/tenant-config';
+import { checkedStore } from '../../../core/use-cases/project/checked-store';
+import { withoutStrayNulls } from '../../../core/use-cases/project/event-content';
 import { saveConfigOf } from '../../../core/use-cases/project/tenant';
 
 /**
@@ -14,7 +16,7 @@ export async function reaplicarUltimaConfig(
 ): Promise<TenantConfig | null> {
   if (!newest?.deviceTs || !newest.payload) return null;
   try {
-    await saveConfigOf({ ...newest, tenantId }, store);
+    await saveConfigOf(withoutStrayNulls({ ...newest, tenantId }), checkedStore(store));
     return await store.getByTenantId(tenantId);
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);

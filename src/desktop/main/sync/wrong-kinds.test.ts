@@ -87,12 +87,12 @@ async function failureOf(name: OperationName) {
 }
 
 const WRONG = {
-  text: [7, ['texto'], { $gt: '' }],
-  moment: [7, 'ayer', { $gt: '' }],
-  number: ['7', [7], { $gt: '' }],
-  boolean: ['true', { $gt: '' }],
-  list: ['texto', { length: 1 }, [null]],
-  record: ['texto', 7, []],
+  text: [7, ['texto'], { $gt: '' }, null],
+  moment: [7, 'ayer', { $gt: '' }, null],
+  number: ['7', [7], { $gt: '' }, null],
+  boolean: ['true', { $gt: '' }, null],
+  list: ['texto', { length: 1 }, [null], null],
+  record: ['texto', 7, [], null],
 };
 
 function kindOf(value: unknown) {
@@ -160,5 +160,15 @@ it('an advance without a date stops no other sale', async () => {
   const advances = [{ advanceId: 'a', documentNumber: 'A-01-000001', amount: 5, by: 'rosa' }];
   const layaway = { ...sale, saleId: 'dateless', status: 'open', advances };
   const event = { ...paid, eventId: 'dateless', aggregateId: 'dateless', payload: { sale: layaway } };
+  expect(await culpritsIn([event])).toEqual([]);
+});
+
+it('settings of an older till that no calendar can follow close no list', async () => {
+  const config = await sqlite().tenantConfigStore.getByTenantId(TENANT);
+  const days = 999_999_999;
+  const demandPlanning = { windowDays: days, leadTimeDays: days, safetyDays: days, coverDays: days };
+  const payload = { ...config, timeZone: 'Lima', creditTermDays: days, demandPlanning };
+  const changed = { type: 'TenantConfigUpdated', aggregateType: 'tenant', aggregateId: TENANT, deviceTs: '2099-01-01' };
+  const event = { ...(events.get('SalePaymentAdded') ?? expect.unreachable()), ...changed, eventId: 'odd', payload };
   expect(await culpritsIn([event])).toEqual([]);
 });

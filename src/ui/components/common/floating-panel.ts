@@ -2,13 +2,17 @@ import { type CSSProperties, onBeforeUnmount, onDeactivated, ref, shallowRef } f
 
 const GAP = 6;
 
-/** Under the trigger, or above it when the panel doesn't fit below and there is more room above. */
+/**
+ * Under the trigger, or above it when the panel doesn't fit below and there is more room above. What it needs beyond
+ * that room, it scrolls: behind the window's edge nobody finds it.
+ */
 export function panelTop(trigger: { top: number; bottom: number }, windowHeight: number, expectedHeight: number) {
   const below = windowHeight - trigger.bottom;
   const opensAbove = below < expectedHeight + 2 * GAP && trigger.top > below;
+  const room = { '--room': `${(opensAbove ? trigger.top : below) - 2 * GAP}px` };
   return opensAbove
-    ? { top: 'auto', bottom: `${windowHeight - trigger.top + GAP}px` }
-    : { top: `${trigger.bottom + GAP}px`, bottom: 'auto' };
+    ? { ...room, top: 'auto', bottom: `${windowHeight - trigger.top + GAP}px` }
+    : { ...room, top: `${trigger.bottom + GAP}px`, bottom: 'auto' };
 }
 
 /**

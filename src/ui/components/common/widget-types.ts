@@ -41,6 +41,8 @@ export interface ListColumn<Row> {
    * under which width in pixels it does so, for the lists that have the most to tell.
    */
   spare?: boolean | number;
+  /** While the column leaves its room, what of it stands small in the cell of that one: figures add up in sight. */
+  under?: { key: string; text: (row: Row) => string | undefined };
   /**
    * The cell's place where a narrow screen draws rows as cards. Once one column has a place, those without are left out;
    * while none has, every cell stands in the card under its title.

@@ -131,7 +131,7 @@ export function useLiquidation(input: LiquidationInput, done: (text: string) => 
   const pressed = input.lots?.[input.lotIndex ?? 0];
   const currentEnd = capLeft > 0 && lots.length > 0 ? lotWhereUnitsEnd(lots, capLeft) : -1;
   const reachEnd = ref(currentEnd >= 0 ? currentEnd : Math.max(0, pressed ? lots.indexOf(pressed) : 0));
-  const typedReach = ref<number | ''>(Math.max(1, Math.round(input.lotUnits ?? row.onHand)));
+  const typedReach = ref<number | ''>(Math.max(1, Math.round(capLeft || (input.lotUnits ?? row.onHand))));
   const reach = computed(() =>
     lots.length > 0 ? unitsThrough(lots, reachEnd.value) : Math.max(0, Math.round(Number(typedReach.value))),
   );

@@ -71,9 +71,16 @@ export function ageColumns(money: Money, showNotDue: boolean): AgeColumn[] {
     text: ({ ages }) => openAmount(ages?.[key] ?? 0, money),
     tone: ({ ages }) => (ages && ages[key] > NOTHING_OPEN ? tone : undefined),
   });
+  const notDue: AgeColumn = {
+    ...column('notDue', 'Por vencer', 'soft'),
+    spare: true,
+    under: {
+      key: 'total',
+      text: ({ ages }) => openAmount(ages?.notDue ?? 0, (amount) => `por vencer ${money(amount)}`),
+    },
+  };
   return [
-    // The total tells it too.
-    ...(showNotDue ? [{ ...column('notDue', 'Por vencer', 'soft'), spare: true }] : []),
+    ...(showNotDue ? [notDue] : []),
     column('b0_30', showNotDue ? 'Venc. 0–30' : '0–30'),
     column('b31_60', '31–60'),
     column('b61_90', '61–90', 'warn'),

@@ -3,12 +3,14 @@ import { libroDelCliente, type MovimientoCliente } from '../../../core/domain/ac
 import { computeStoreCreditBalance } from '../../../core/domain/documents/store-credit';
 import type { CustomerStatement, StoreCreditMovement } from '../../../core/types/customers';
 import { useReload } from '../../composables/useReload';
+import { useTenantConfig } from '../../composables/useTenantConfig';
 import { usePos } from '../../stores/pos-store';
 import { hasDebt } from './account-list';
 
 /** What a customer bought on credit, paid, and has in their favour. */
 export function useCustomerStatement(customerId: string) {
   const pos = usePos();
+  const { config } = useTenantConfig();
   const statement = shallowRef<CustomerStatement | null>(null);
   const storeCredit = shallowRef<readonly StoreCreditMovement[]>([]);
 
@@ -29,7 +31,9 @@ export function useCustomerStatement(customerId: string) {
 
   return proxyRefs({
     statement,
-    entries: computed(() => (statement.value ? libroDelCliente(statement.value, storeCredit.value) : [])),
+    entries: computed(() =>
+      statement.value ? libroDelCliente(statement.value, storeCredit.value, config.value.timeZone) : [],
+    ),
     credit: computed(() => computeStoreCreditBalance([...storeCredit.value])),
     owes: computed(() => statement.value !== null && hasDebt(statement.value)),
     loading,

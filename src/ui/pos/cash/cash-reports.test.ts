@@ -10,7 +10,7 @@ import { salesByMethod } from './shift-sales';
 
 beforeAll(() => openTestWindow({}));
 
-const HEAD = { biz: 'Bodega', cashier: 'Ana', money: (amount = 0) => `S/ ${amount.toFixed(2)}` };
+const HEAD = { biz: 'Bodega', till: 'Caja 2', cashier: 'Ana', money: (amount = 0) => `S/ ${amount.toFixed(2)}` };
 const NOTHING = { count: 0, total: 0 };
 const SAFE: PaymentMethod = { ...(DEFAULT_PAYMENT_METHODS[0] as PaymentMethod), code: 'safe', label: 'Caja chica' };
 
@@ -101,6 +101,7 @@ describe('the closed shift', () => {
 
   it('is told in the till’s short form and in the document’s full one', () => {
     const short = buildZReport(shift, HEAD, 'till');
+    expect(short.metaLines[0]).toBe('Caja 2 · Ana');
     expect(short.metaLines[1]).toMatch(/^Jue, 05 Mar/);
     expect(lines(short)).toEqual([
       'Apertura → Cierre: 08:00 → 21:30',

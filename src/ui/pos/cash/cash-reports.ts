@@ -14,6 +14,7 @@ export interface CashReport extends CashReportDoc {
 
 export interface ReportHead {
   biz: string;
+  till: string;
   cashier: string | undefined;
   money: (amount?: number) => string;
 }
@@ -22,8 +23,6 @@ interface SalesNotes {
   advances: EntrySum;
   voids: EntrySum;
 }
-
-const TILL = 'Caja 01';
 
 const muted = (label: string, value: string): CashReportRow => ({ label, value, kind: 'muted' });
 const strong = (label: string, value: string): CashReportRow => ({ label, value, kind: 'strong' });
@@ -44,14 +43,14 @@ interface XShift extends SalesNotes {
 }
 
 /** The running shift as of this moment. */
-export function buildXReport(shift: XShift, { biz, cashier = '—', money }: ReportHead): CashReport {
+export function buildXReport(shift: XShift, { biz, till, cashier = '—', money }: ReportHead): CashReport {
   const { session, ledger, sales, advances, voids, balances, expected } = shift;
   const drawers = balances.filter(isCashMethod);
   return {
     title: 'Reporte X · Parcial',
     docTitle: 'Reporte X',
     biz,
-    metaLines: [`${TILL} · ${cashier}`, longDay(new Date().toISOString()), 'REPORTE X (PARCIAL)'],
+    metaLines: [`${till} · ${cashier}`, longDay(new Date().toISOString()), 'REPORTE X (PARCIAL)'],
     sections: [
       [{ label: 'Apertura', value: hora(session.openedAt) }],
       sales.cards
@@ -138,7 +137,7 @@ interface ZShift extends SalesNotes {
 /** A closed shift for good. */
 export function buildZReport(
   { session, ledger, severalMethods, advances, voids }: ZShift,
-  { biz, cashier = '—', money }: ReportHead,
+  { biz, till, cashier = '—', money }: ReportHead,
   form: ZForm,
 ): CashReport {
   const { breakdown = [], closedAt, openedAmount, expectedAmount, countedAmount, difference } = session;
@@ -150,7 +149,7 @@ export function buildZReport(
     title: 'Reporte Z · Cierre',
     docTitle: 'Reporte Z',
     biz,
-    metaLines: [`${TILL} · ${cashier}`, form === 'till' ? shortDay(closedAt) : longDay(closedAt), 'REPORTE Z (CIERRE)'],
+    metaLines: [`${till} · ${cashier}`, form === 'till' ? shortDay(closedAt) : longDay(closedAt), 'REPORTE Z (CIERRE)'],
     sections: [
       [
         muted('Apertura → Cierre', openToClose(session)),

@@ -5,34 +5,41 @@ import { useWorkerNames } from '../../composables/useOperatorName';
 import { useTenantConfig } from '../../composables/useTenantConfig';
 import { renderCashReportHtml } from '../../print/cash-report';
 import { printHtmlDoc } from '../../print/print-html';
+import { usePos } from '../../stores/pos-store';
 import { buildXReport, buildZReport, type CashReport, type ZForm } from './cash-reports';
 import { summarizeAdvances, summarizeVoids } from './shift-sales';
 import { type Shift, useShiftMethods } from './useShift';
 
 /** The report in front of the user, if any, and the ways to it. */
 export function useCashReports() {
+  const pos = usePos();
   const { config } = useTenantConfig();
   const { format: money } = useMoney();
   const { nameOf } = useWorkerNames();
   const shiftMethods = useShiftMethods();
   const shown = shallowRef<CashReport>();
 
-  const headOf = ({ tenantId, cashierId }: CashSessionReadModel) => ({
+  /** The report may be printed at another till than the one whose shift it is. */
+  const headOf = async ({ tenantId, terminalId, cashierId }: CashSessionReadModel) => ({
     biz: config.value.businessProfile?.tradeName || tenantId,
+    till: await pos.currentTerminalLabel(terminalId).catch(() => terminalId.slice(0, 8)),
     cashier: nameOf(cashierId),
     money,
   });
 
   return proxyRefs({
     shown,
-    showX(session: CashSessionReadModel, ledger: readonly CashLedgerEntry[], shift: Shift) {
+    async showX(session: CashSessionReadModel, ledger: readonly CashLedgerEntry[], shift: Shift) {
       const { sales, advances, voids, balances, expected } = shift;
-      shown.value = buildXReport({ session, ledger, sales, advances, voids, balances, expected }, headOf(session));
+      shown.value = buildXReport(
+        { session, ledger, sales, advances, voids, balances, expected },
+        await headOf(session),
+      );
     },
-    showZ(session: CashSessionReadModel, ledger: readonly CashLedgerEntry[], form: ZForm) {
+    async showZ(session: CashSessionReadModel, ledger: readonly CashLedgerEntry[], form: ZForm) {
       const notes = { advances: summarizeAdvances(ledger), voids: summarizeVoids(ledger) };
       const severalMethods = shiftMethods.value.length > 1;
-      shown.value = buildZReport({ session, ledger, severalMethods, ...notes }, headOf(session), form);
+      shown.value = buildZReport({ session, ledger, severalMethods, ...notes }, await headOf(session), form);
     },
     async print() {
       if (shown.value) await printHtmlDoc(renderCashReportHtml(shown.value));

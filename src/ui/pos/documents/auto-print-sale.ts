@@ -1,7 +1,6 @@
-import { descripcionAnticipo, igvRateOfAdvances } from '../../../core/domain/documents/advances';
+import { descripcionAnticipo, importesDelAnticipo } from '../../../core/domain/documents/advances';
 import { roundMoney } from '../../../core/domain/rounding';
 import { layawayDueDate } from '../../../core/domain/sales/commitments';
-import { splitLineTax } from '../../../core/domain/tax';
 import type { ReceiptAdvance, SaleReceipt } from '../../../core/types/receipts';
 import type { SaleAdvance, SaleLine, SaleReadModel } from '../../../core/types/sales';
 import { diaDe, momento } from '../../composables/moments';
@@ -79,10 +78,10 @@ async function advancePaper(
   const { customerSnapshot: customer } = sale;
   const head = await letterhead(pos, { logo: 'ticket' });
   // SUNAT wants one line: what will be handed over, and when, isn't settled yet.
-  const { lineSubtotal, lineTax } = splitLineTax(1, amount, igvRateOfAdvances(sale.totals), true);
+  const { base, igv } = importesDelAnticipo(sale.totals, amount);
   const codes =
     fiscal &&
-    (await fiscalCodes(pos, { ...fiscal, igv: lineTax, total: amount, fechaISO: at, docCliente: customer?.docNumber }));
+    (await fiscalCodes(pos, { ...fiscal, igv, total: amount, fechaISO: at, docCliente: customer?.docNumber }));
   const money = (value: number) => moneyText(head.sym, value);
   const paid = roundMoney(sale.payments.reduce((sum, payment) => sum + payment.amount, 0));
   const due = layawayDueDate(sale);
@@ -94,8 +93,8 @@ async function advancePaper(
     emision: { fecha: momento(at), moneda: currencyName(), condicionPago: 'Contado' },
     ...(customer && { cliente: { nombre: customer.name, doc: customer.docNumber } }),
     lines: [{ name: descripcionAnticipo(documentNumber), quantity: 1, unitPrice: amount, lineTotal: amount }],
-    subtotal: lineSubtotal,
-    taxTotal: lineTax,
+    subtotal: base,
+    taxTotal: igv,
     total: amount,
     avisosTitulo: 'MERCADERÍA SEPARADA',
     avisosLineas: sale.items,

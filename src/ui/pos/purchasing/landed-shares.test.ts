@@ -38,6 +38,13 @@ describe('what a landed cost does to a product', () => {
     ]);
   });
 
+  it('is worked out over the goods that it was spread over, though one fewer turned out to have come', () => {
+    const receipts = [{ items: [line('NIU', 1, 9, 90)] }];
+    expect(landedShares(receipts, { allocations: [share(10, 50)], others: [] })).toMatchObject([
+      { quantity: 9, net: 50, spreadOver: 10, netDelta: 5 },
+    ]);
+  });
+
   it('comes on top of what other documents added, those of earlier versions too', () => {
     const other = {
       totalCapitalized: 10,

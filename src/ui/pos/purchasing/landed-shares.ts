@@ -15,8 +15,10 @@ export interface LandedShare {
   baseQuantity: number;
   costBefore: number;
   delta: number;
-  /** What becomes cost of the goods: in all, and per unit. */
+  /** What becomes cost of the goods: in all, over how many it was spread, and per unit. */
   net: number;
+  /** Other than `quantity` where the reception was corrected since. */
+  spreadOver: number;
   netDelta: number;
 }
 
@@ -60,6 +62,7 @@ export function landedShares(
         costBefore: roundMoney(factor * ((baseQuantity > 0 ? paid / baseQuantity : 0) + addedByOthers)),
         delta: allocation ? roundMoney(factor * paidLandedDeltaPerUnit(allocation, document)) : 0,
         net: allocation?.allocatedCost ?? 0,
+        spreadOver: roundQuantity((allocation?.quantity ?? 0) / factor),
         netDelta: roundQuantity((allocation?.deltaUnitCost ?? 0) * factor),
       },
     ];

@@ -9,10 +9,10 @@ export interface FollowedOrder {
   pending: OrderPending;
 }
 
-type Reads = Pick<CoreOperations, 'listPurchaseOrdersDetailed' | 'listPurchasesDetailed'>;
+export type OrderReads = Pick<CoreOperations, 'listPurchaseOrdersDetailed' | 'listPurchasesDetailed'>;
 
 /** The orders whose goods are still to come, the oldest first. */
-export async function readOrdersUnderWay(pos: Reads): Promise<FollowedOrder[]> {
+export async function readOrdersUnderWay(pos: OrderReads): Promise<FollowedOrder[]> {
   const orders = await pos.listPurchaseOrdersDetailed({ underWay: true });
   if (orders.length === 0) return [];
   const purchaseOrderIds = orders.map(({ purchaseOrderId }) => purchaseOrderId);
@@ -21,7 +21,7 @@ export async function readOrdersUnderWay(pos: Reads): Promise<FollowedOrder[]> {
 
 /** One order in whatever state, with its receptions; nothing when it isn't there. */
 export async function readOrder(
-  pos: Reads,
+  pos: OrderReads,
   purchaseOrderId: string,
 ): Promise<(FollowedOrder & { receipts: PurchaseReadModel[] }) | undefined> {
   const purchaseOrderIds = [purchaseOrderId];

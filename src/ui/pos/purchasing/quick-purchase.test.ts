@@ -9,6 +9,7 @@ import {
   updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
 import { createSupplier } from '../../../core/use-cases/restock/suppliers';
+import { promptCancel, usePromptState } from '../../composables/usePrompt';
 import { openPurchasingWindow } from './testing';
 import { useQuickPurchase } from './useQuickPurchase';
 
@@ -135,4 +136,32 @@ it('says so at once where a supervisor looks at the goods first', async () => {
   await push({ dataVersion: 1 });
   const form = await openForm();
   expect(form.missing).toContain('Un supervisor debe aprobarlas antes de facturar.');
+});
+
+it('takes an order’s goods in where the order wants them, and not a second time without asking', async () => {
+  await shop.configure({ receiptApprovalMode: 'off' });
+  await push({ dataVersion: 2 });
+  const header = { supplierId, supplierName: 'Lima', locationId: 'almacen' };
+  const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, ...header });
+  const goods = { productId: 'arroz', sku: 'A', name: 'arroz', unitCode: 'NIU', taxRate: 0.18, costIncludesTax: true };
+  await updatePurchaseOrder(shop, { ...who, purchaseOrderId, items: [{ ...goods, quantity: 4, unitCost: 11.8 }] });
+  const order = await approvePurchaseOrder(shop, { ...shop.as('admin'), purchaseOrderId });
+  const followed = { order, pending: computeOrderPending(order, []) };
+  const stockAt = async () => (await store.getStockBalance('shop', 'arroz', 'almacen'))?.quantity ?? 0;
+  const before = await stockAt();
+  const form = await openForm();
+  form.pickOrder(followed);
+  await settle();
+  await form.register();
+  expect([form.error, await stockAt()]).toEqual(['', before + 4]);
+
+  const again = await openForm();
+  again.pickOrder(followed);
+  await settle();
+  const registering = again.register();
+  await settle();
+  expect(usePromptState().items).toEqual([{ texto: 'arroz: aquí 4 NIU · falta 0' }]);
+  promptCancel();
+  await registering;
+  expect([again.done, await stockAt()]).toEqual([undefined, before + 4]);
 });

@@ -6,13 +6,17 @@ import {
   updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
 import { finalizeDraftReceipt } from '../../../core/use-cases/purchasing/receipts';
+import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
 import { openPurchasingWindow } from './testing';
+import { useReceivedGoods } from './useReceivedGoods';
 import { type ReceptionForm, useReceptionForm } from './useReceptionForm';
+import { useReceptionHistory } from './useReceptionHistory';
 
 let refusal = '';
 const { shop, supplier, tabs, push, settle, openScreen, knownProduct } = await openPurchasingWindow(
   {},
   {
+    listTransfers: () => [],
     finalizeDraftReceipt(request) {
       if (refusal) throw new Error(refusal);
       return finalizeDraftReceipt(shop, { ...shop.as('supervisor'), ...(request as { purchaseId: string }) });
@@ -90,8 +94,14 @@ it('says that goods wait for a supervisor where receptions are approved first', 
   await form.confirm();
   expect(form.done).toBe('held');
   expect(await stockOf('arroz', 'tienda')).toBe(before);
+  const { purchaseId = '' } = form.draft ?? {};
+  const goods = await openScreen('recepcion-proveedor', { editPurchaseId: purchaseId }, () =>
+    useReceivedGoods(purchaseId),
+  );
+  expect(goods.isHeld).toBe(true);
   await shop.configure({ receiptApprovalMode: 'off' });
   await push({ dataVersion: 2 });
+  expect(goods.isHeld).toBe(false);
 });
 
 it('receives an order in its own units, line by line, where it was meant to arrive', async () => {
@@ -108,6 +118,9 @@ it('receives an order in its own units, line by line, where it was meant to arri
   expect((await stockOf('arroz', 'almacen')) - before).toBe(29);
   const [receipt] = await store.listPurchasesByOrder('shop', purchaseOrderId);
   expect(receipt?.totals.total).toBe(290);
+  // This till stands in the shop; who received looks for it among the receptions all the same.
+  const history = await openScreen('recepciones', undefined, useReceptionHistory);
+  expect(history.shown.map(({ sourceId }) => sourceId)).toContain(receipt?.purchaseId);
 });
 
 it('takes a picked order to the place it was meant for, as its own opener does', async () => {
@@ -165,4 +178,50 @@ it('asks a serial for every unit, also of goods ordered by the box', async () =>
   await form.confirm();
   expect(form.error).toBe('');
   expect(await stockOf('telefono', 'tienda')).toBe(12);
+});
+
+describe('goods that somebody else received meanwhile', () => {
+  const dialog = usePromptState();
+  const before: Record<string, (purchaseOrderId: string) => Promise<ReceptionForm>> = {
+    'with a second form open': (purchaseOrderId) => openForm({ purchaseOrderId }),
+    async 'with a draft begun before'(purchaseOrderId) {
+      const form = await openForm({ purchaseOrderId });
+      await form.saveDraft();
+      return form;
+    },
+  };
+
+  it.each(Object.entries(before))('come in again only if they are another delivery: %s', async (_, begin) => {
+    const purchaseOrderId = await approvedOrder();
+    const begun = await begin(purchaseOrderId);
+    const draftPurchaseId = begun.draft?.purchaseId;
+    const stock = await stockOf('arroz', 'almacen');
+    const first = await openForm({ purchaseOrderId });
+    await first.confirm();
+    expect([dialog.open, await stockOf('arroz', 'almacen')]).toEqual([false, stock + 29]);
+
+    const second = draftPurchaseId ? await openForm({ draftPurchaseId }) : begun;
+    const confirming = second.confirm();
+    await settle();
+    expect(dialog.items).toEqual([{ texto: 'arroz: aquí 29 NIU · falta 0' }]);
+    promptCancel();
+    await confirming;
+    expect([second.done, await stockOf('arroz', 'almacen')]).toEqual([undefined, stock + 29]);
+
+    void second.confirm();
+    await settle();
+    promptConfirm();
+    await settle();
+    expect([second.done, await stockOf('arroz', 'almacen')]).toEqual(['received', stock + 58]);
+  });
+
+  it('leave no question where these lines are only the rest', async () => {
+    const purchaseOrderId = await approvedOrder();
+    const [boxes, loose] = [await openForm({ purchaseOrderId }), await openForm({ purchaseOrderId })];
+    boxes.lines.pop();
+    await boxes.confirm();
+    loose.lines.shift();
+    await loose.confirm();
+    expect([boxes.done, loose.done, dialog.open]).toEqual(['received', 'received', false]);
+  });
 });

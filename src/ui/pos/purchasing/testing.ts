@@ -45,6 +45,7 @@ import { useTabsStore } from '../../tabs/useTabsStore';
 export async function openPurchasingWindow(options?: TestShopOptions, answers?: Answers) {
   Object.assign(globalThis, {
     window: new EventTarget(),
+    document: {},
     requestIdleCallback: () => 0,
     requestAnimationFrame: (draw: () => void) => setTimeout(draw),
   });

@@ -22,6 +22,10 @@ export function useGuardado(siteId: Readonly<Ref<string>>, productIds: () => rea
   }
   const request = computed(() => JSON.stringify([siteId.value, ...productIds().toSorted()]));
   watch(request, () => void ask(siteId.value, productIds()), { immediate: true });
+  // Until the new shop's places are known, nothing may be saved at the old one's.
+  watch(siteId, () => {
+    resultado.value = undefined;
+  });
 
   const places = computed(() => resultado.value?.ubicaciones ?? []);
   const placeOf = (locationId: string | undefined) => places.value.find((place) => place.locationId === locationId);

@@ -21,6 +21,7 @@ import { useOwnTab } from '../../tabs/useOwnTab';
 import { type IncomingLine, incomingLine, linesStillToCome, missingText, receivedLine } from './incoming-lines';
 import { cardCost } from './order-costs';
 import type { FollowedOrder } from './orders-under-way';
+import { mayComeIn } from './received-meanwhile';
 import { useSupplierPaper } from './supplier-paper';
 import { useGuardado } from './useGuardado';
 import { useLastLots } from './useLastLots';
@@ -196,7 +197,7 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
       lines.value = lines.value.filter((other) => other !== line);
     },
 
-    pickOrder(followed: FollowedOrder | undefined) {
+    async pickOrder(followed: FollowedOrder | undefined) {
       dropOrder();
       if (!followed) return;
       source.value = followed;
@@ -210,11 +211,13 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
         }),
       );
       for (const line of lines.value) if (isTracked(line)) void lastLots.read(line.productId);
+      await site.cargarLocales(followed.order.locationId);
     },
 
     register: () =>
       run(async () => {
         if (missing.value || !(await mayEnterSerials(pos, enteredSerials(lines.value)))) return;
+        if (source.value && !(await mayComeIn(pos, source.value.pending, lines.value))) return;
         const noteAmount = creditUsed.value;
         const onCredit = paper.paymentTerms === 'credit';
         const { receipt, invoice } = await pos.recordQuickPurchase(request());

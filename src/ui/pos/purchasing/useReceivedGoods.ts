@@ -10,6 +10,7 @@ import { numberIn } from '../../composables/scanned-code';
 import { useAction } from '../../composables/useAction';
 import { prompt } from '../../composables/usePrompt';
 import { useReload } from '../../composables/useReload';
+import { useTenantConfig } from '../../composables/useTenantConfig';
 import { usePos } from '../../stores/pos-store';
 import { useOwnTab } from '../../tabs/useOwnTab';
 import { useSuppliers } from './useSuppliers';
@@ -17,6 +18,7 @@ import { useSuppliers } from './useSuppliers';
 /** A reception whose goods are in stock and whose invoice is still to come: a miscount and the supplier can be mended. */
 export function useReceivedGoods(purchaseId: string) {
   const pos = usePos();
+  const { config } = useTenantConfig();
   const suppliers = useSuppliers();
   const receipt = shallowRef<PurchaseReadModel>();
   const locations = shallowRef<readonly LocationReadModel[]>([]);
@@ -105,6 +107,8 @@ export function useReceivedGoods(purchaseId: string) {
       const site = sites.value.find(({ siteId }) => siteId === location?.siteId);
       return site?.name ?? placeOf(receipt.value?.locationId ?? '');
     }),
+    /** Out of the stock until somebody approves it. */
+    isHeld: computed(() => receipt.value?.status === 'incomplete' && config.value.receiptApprovalMode === 'gating'),
     isSpread: computed(() => new Set(rows.value.map(({ place }) => place)).size > 1),
 
     correct: (line: PurchaseItem) =>

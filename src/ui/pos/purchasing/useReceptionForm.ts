@@ -1,6 +1,7 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import { roundQuantity } from '../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../core/types/products';
+import type { OrderPending } from '../../../core/types/purchase-orders';
 import type { PurchaseReadModel } from '../../../core/types/purchases';
 import type { EnteredUnit } from '../../composables/entered-units';
 import { mayEnterSerials } from '../../composables/returning-serials';
@@ -17,6 +18,7 @@ import { useOwnTab } from '../../tabs/useOwnTab';
 import { type IncomingLine, incomingLine, linesStillToCome, missingText, receivedLine } from './incoming-lines';
 import { type FollowedOrder, readOrder } from './orders-under-way';
 import { referenciaDeOrden } from './purchase-texts';
+import { expectedAtBegin, mayComeIn } from './received-meanwhile';
 import { useGuardado } from './useGuardado';
 import { useLastLots } from './useLastLots';
 import { useLocalDeCompra } from './useLocalDeCompra';
@@ -62,6 +64,8 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
   const supplierId = ref('');
   const documentNumber = ref('');
   const source = shallowRef<FollowedOrder>();
+  /** What the order still lacked when these lines were begun. */
+  const expected = shallowRef<OrderPending>();
   /** As stored; every further save goes to the same one. */
   const draft = shallowRef<PurchaseReadModel>();
   const done = ref<'draft' | 'received' | 'held'>();
@@ -77,6 +81,7 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
 
   function takeOrder(followed: FollowedOrder) {
     source.value = followed;
+    expected.value = followed.pending;
     supplierId.value = followed.order.supplierId ?? '';
     lines.value = linesStillToCome(followed.pending, catalogue.productsById.value);
     for (const line of lines.value) if (isTracked(line)) void lastLots.read(line.productId);
@@ -86,6 +91,7 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
   async function takeDraft(purchaseId: string) {
     const [stored] = await pos.listPurchasesDetailed({ purchaseIds: [purchaseId] });
     if (stored?.status !== 'draft') throw new Error('Esta recepción ya no es un borrador: ábrela desde Recepciones.');
+    expected.value = await expectedAtBegin(pos, stored);
     draft.value = stored;
     supplierId.value = stored.supplierId ?? '';
     documentNumber.value = stored.documentNumber ?? '';
@@ -127,7 +133,10 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
       }
     });
 
+  /** Nothing when the worker would rather look at the lines again. */
   async function store() {
+    const entering = lines.value.filter(({ quantity }) => quantity > 0);
+    if (expected.value && !(await mayComeIn(pos, expected.value, entering))) return undefined;
     const receipt = await pos.saveDraftReceipt({
       purchaseId: draft.value?.purchaseId,
       supplierId: supplierId.value || undefined,
@@ -135,9 +144,7 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
       documentNumber: documentNumber.value.trim() || undefined,
       purchaseOrderId: source.value?.order.purchaseOrderId ?? draft.value?.purchaseOrderId,
       locationId: locationId.value,
-      lines: lines.value
-        .filter(({ quantity }) => quantity > 0)
-        .map((line) => receivedLine(line, 0, storage.guardarEn(line.productId, line.guardarEn))),
+      lines: entering.map((line) => receivedLine(line, 0, storage.guardarEn(line.productId, line.guardarEn))),
     });
     draft.value = receipt;
     settled.value = written();
@@ -184,6 +191,7 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
     },
     dropOrder() {
       source.value = undefined;
+      expected.value = undefined;
       lines.value = [];
       supplierId.value = '';
       settled.value = written();
@@ -192,14 +200,15 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
 
     saveDraft: () =>
       attempt(async () => {
-        await store();
-        finish('draft');
+        if (await store()) finish('draft');
       }),
     confirm: () =>
       attempt(async () => {
         const entering = lines.value.filter(({ quantity }) => quantity > 0);
         if (!(await mayEnterSerials(pos, enteredSerials(entering)))) return;
-        const { purchaseId } = await store();
+        const stored = await store();
+        if (!stored) return;
+        const { purchaseId } = stored;
         // If the next step fails, the list must lead back to this form and not to a second one.
         tab.setData({ draftPurchaseId: purchaseId });
         await pos.finalizeDraftReceipt({ purchaseId });

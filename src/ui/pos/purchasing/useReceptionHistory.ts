@@ -15,14 +15,8 @@ export function useReceptionHistory() {
   const operatorOf = useOperatorName();
 
   const rows = shallowRef<readonly ReceptionHistoryRow[]>([]);
+  /** Of every place: goods are often put elsewhere than where the till stands, and whoever received them looks here. */
   const filter = reactive({ kind: 'all' as 'all' | ReceptionHistoryRow['kind'], locationId: '', search: '' });
-
-  let knowsOwnPlace = false;
-  async function readOwnPlace() {
-    if (knowsOwnPlace) return;
-    knowsOwnPlace = true;
-    filter.locationId = await pos.getTerminalLocationId().catch(() => '');
-  }
 
   const { loading, error } = useReload(
     async () => {
@@ -30,7 +24,6 @@ export function useReceptionHistory() {
         pos.listPurchases(),
         pos.listTransfers(),
         pos.listLocations(true),
-        readOwnPlace(),
       ]);
       const labels = new Map(locations.map((place) => [place.locationId, etiquetaAlmacen(locations, place)]));
       rows.value = await receptionHistory(receipts, transfers, (locationId) => labels.get(locationId) ?? '—');

@@ -130,21 +130,21 @@ beforeAll(async () => {
 it('profit: each product, the whole, and the month before', async () => {
   expect(profit.rows).toMatchObject([
     {
-      // Sold 10 + 4 + 1, back 4. Three of those are on the shelf again: 14 − 3 at 5.00. The last one was sold when 77 of the
-      // 83 in stock bore a freight of 1.00 each: 5.93. The other 23 had left before the freight was known.
+      // Sold 10 + 4 + 1, back 4. Three of those are on the shelf again: 14 − 3 at 5.00. The last one had borne a freight of
+      // 1.00: 6.00. The other 23 had left before the freight was known.
       ...{ name: 'arroz', category: 'Abarrotes', unitsSold: 11, revenue: 110, revenueGross: 129.8 },
-      ...{ cost: 60.93, costGross: 71.89, costAdjustment: 23, costAdjustmentGross: 27.14 },
-      ...{ margin: 26.07, marginPct: 23.7, cashMargin: 30.77 },
+      ...{ cost: 61, costGross: 71.98, costAdjustment: 23, costAdjustmentGross: 27.14 },
+      ...{ margin: 26, marginPct: 23.6, cashMargin: 30.68 },
     },
     { name: 'queso', unitsSold: 6, revenue: 60, cost: 48, costAdjustment: 0, margin: 12, marginPct: 20 },
   ]);
   expect(profit.summary).toMatchObject({
-    ...{ saleCount: 5, revenue: 170, revenueGross: 200.6, cost: 108.93, costAdjustment: 23, grossProfit: 38.07 },
+    ...{ saleCount: 5, revenue: 170, revenueGross: 200.6, cost: 109, costAdjustment: 23, grossProfit: 38 },
     ...{ avgTicket: 34, prev: { saleCount: 1, revenue: 60, grossProfit: 30 } },
-    ...{ revenueDeltaPct: 183.3, grossProfitDeltaPct: 26.9, avgTicketDeltaPct: -43.3 },
+    ...{ revenueDeltaPct: 183.3, grossProfitDeltaPct: 26.7, avgTicketDeltaPct: -43.3 },
   });
   expect(await categoryMargins(profit.rows)).toEqual([
-    { name: 'Abarrotes', skuCount: 1, units: 11, revenue: 110, cost: 60.93, utilidad: 26.07, marginPct: 23.7 },
+    { name: 'Abarrotes', skuCount: 1, units: 11, revenue: 110, cost: 61, utilidad: 26, marginPct: 23.6 },
     { name: 'Lácteos', skuCount: 1, units: 6, revenue: 60, cost: 48, utilidad: 12, marginPct: 20 },
   ]);
 });
@@ -179,7 +179,7 @@ function opened(sheets: readonly WorkbookSheet[]) {
 }
 
 describe('the workbook', () => {
-  const asked = { periodo: 'diciembre de 2025', generado: '10/01/2026, 10:00' };
+  const asked = { periodo: 'diciembre de 2025', generado: '10/01/2026, 10:00', igvCredit: true };
 
   it('of profits holds the figures of the screen, as numbers', async () => {
     const { rows, summary } = profit;
@@ -194,11 +194,11 @@ describe('the workbook', () => {
     expect(book.rows('Resumen').slice(5)).toEqual([
       ['Ventas netas (sin IGV)', 170],
       ['Cobrado (con IGV)', 200.6],
-      ['Costo de ventas (sin IGV)', 108.93],
-      ['Pagado por lo vendido (con IGV)', 128.53],
+      ['Costo de ventas (sin IGV)', 109],
+      ['Pagado por lo vendido (con IGV)', 128.62],
       ['Ajustes de costo', 23],
-      ['Utilidad c/IGV (cobrado − pagado)', 44.93],
-      ['Utilidad bruta (sin IGV)', 38.07],
+      ['Utilidad c/IGV (cobrado − pagado)', 44.84],
+      ['Utilidad bruta (sin IGV)', 38],
       ['Margen %', 22.4],
       ['Ventas', 5],
       ['Ticket promedio', 34],
@@ -209,18 +209,19 @@ describe('the workbook', () => {
     // What isn't known is empty, not 0; the share is that of all products.
     const nothing = undefined;
     expect(book.rows('Por producto').slice(1)).toEqual([
-      ['arroz', 'ARROZ', 'Abarrotes', 11, 110, 129.8, 60.93, nothing, 23, 27.14, nothing, 26.07, 68.5, 23.7],
+      ['arroz', 'ARROZ', 'Abarrotes', 11, 110, 129.8, 61, nothing, 23, 27.14, nothing, 26, 68.4, 23.6],
       [],
       ['Filtrado por la búsqueda «arr»'],
     ]);
-    expect(book.shown('Por producto', 'M2')).toBe('68.5');
-    expect(book.rows('Por local')[1]).toEqual(['Tienda Centro', 170, 200.6, 108.93, 23, 44.93, 38.07, 22.4]);
+    expect(book.shown('Por producto', 'M2')).toBe('68.4');
+    expect(book.rows('Por local')[1]).toEqual(['Tienda Centro', 170, 200.6, 109, 23, 44.84, 38, 22.4]);
     expect(book.rows('Por categoría')).toHaveLength(3);
     expect(book.widths('Por producto')?.slice(0, 3)).toEqual([32, 12, 12]);
 
     const alone = { ...report, porLocal: [], categorias: [], productos: [], summary: null, busqueda: '' };
-    const empty = opened(hojasDeRentabilidad(alone));
+    const empty = opened(hojasDeRentabilidad({ ...alone, igvCredit: false }));
     expect(empty.names).toEqual(['Resumen', 'Por producto']);
+    expect(JSON.stringify(empty.rows('Resumen'))).not.toContain('sin IGV');
     expect(empty.rows('Por producto')).toHaveLength(1);
   });
 

@@ -11,6 +11,8 @@ export interface RentabilidadParaExcel {
   local: string;
   /** When, as text. */
   generado: string;
+  /** Whether the business gets the IGV of its purchases back; else its amounts hold it. */
+  igvCredit: boolean;
   summary: ProfitTotals | null;
   /** Those in sight. */
   productos: readonly ProductProfitRow[];
@@ -27,20 +29,21 @@ const percent = (value: number) => roundTo(value, 1);
 export const aporte = ({ margin }: Pick<ProductProfitRow, 'margin'>, utilidadTotal: number) =>
   utilidadTotal > 0 ? (margin / utilidadTotal) * 100 : 0;
 
-function resumen({ periodo, local, generado, summary }: RentabilidadParaExcel): ProfitabilitySheet {
+function resumen({ periodo, local, generado, igvCredit, summary }: RentabilidadParaExcel): ProfitabilitySheet {
+  const net = igvCredit ? ' (sin IGV)' : '';
   const filas: WorkbookRow[] = [
     ['Rentabilidad', undefined],
     ['Período', periodo],
     ['Local', local],
     ['Generado', generado],
     [],
-    ['Ventas netas (sin IGV)', summary?.revenue ?? 0],
+    [`Ventas netas${net}`, summary?.revenue ?? 0],
     ['Cobrado (con IGV)', summary?.revenueGross],
-    ['Costo de ventas (sin IGV)', summary?.cost ?? 0],
+    [`Costo de ventas${net}`, summary?.cost ?? 0],
     ['Pagado por lo vendido (con IGV)', summary?.costGross],
     ['Ajustes de costo', summary?.costAdjustment ?? 0],
     ['Utilidad c/IGV (cobrado − pagado)', summary?.cashMargin],
-    ['Utilidad bruta (sin IGV)', summary?.grossProfit ?? 0],
+    [`Utilidad bruta${net}`, summary?.grossProfit ?? 0],
     ['Margen %', summary ? percent(summary.marginPct) : undefined],
     ['Ventas', summary?.saleCount ?? 0],
     ['Ticket promedio', summary?.avgTicket ?? 0],

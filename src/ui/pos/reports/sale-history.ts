@@ -1,4 +1,4 @@
-import { formatFiscalNumber } from '../../../core/domain/document-numbers';
+import { fiscalNumberWords, formatFiscalNumber } from '../../../core/domain/document-numbers';
 import { idCorto } from '../../../core/domain/settings/operators';
 import type { SaleListRow } from '../../../core/types/sale-lists';
 import { type Findable, findableBy } from './history-search';
@@ -35,11 +35,9 @@ export function isInView({ status, negativePending, returned }: SaleListRow, vie
 function historyRow(sale: SaleListRow): SaleHistoryRow {
   const { saleId, documentNumber, terminalName, terminalId, fiscal, customerName, customerDoc } = sale;
   const number = documentNumber || idCorto(saleId);
-  // On paper the number has its zeros; who reads it out leaves them away.
-  const fiscalNumbers = fiscal ? [formatFiscalNumber(fiscal), fiscal.serie + fiscal.numero.replace(/^0+/, '')] : [];
   return {
     ...sale,
-    ...findableBy([number, ...fiscalNumbers, customerDoc], [customerName]),
+    ...findableBy([number, ...fiscalNumberWords(fiscal && formatFiscalNumber(fiscal)), customerDoc], [customerName]),
     number,
     till: terminalName || terminalId,
   };

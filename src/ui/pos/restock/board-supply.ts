@@ -1,4 +1,5 @@
-import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
+import { computed, onActivated, proxyRefs, ref, shallowRef, watch } from 'vue';
+import type { Area } from '../../../core/types/areas';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { ReorderSuggestionRow } from '../../../core/types/reorder';
 import type { SupplierReadModel } from '../../../core/types/suppliers';
@@ -8,6 +9,7 @@ import { useReload } from '../../composables/useReload';
 import { useSupplierPrices } from '../../composables/useSupplierPrices';
 import { usePos } from '../../stores/pos-store';
 import { type BoardRow, boardRow, callsForAction } from './board-rows';
+import { onceTyped } from './list-focus';
 import type { ReabStore } from './reab-store';
 
 const NONE: readonly ReorderSuggestionRow[] = [];
@@ -43,8 +45,11 @@ async function workOutRows(suggestions: Suggestions, products: Products) {
   lastRows = { suggestions, products, rows };
 }
 
-/** A board that is opened again shows what the last one knew until its own reading is there. */
-let lastKnown = { tenantId: '', place: '', suggestions: NONE };
+/** What the proposals follow from: goods that came or went, and the rules by which they are bought. */
+const SOURCES: readonly Area[] = ['inventory', 'sale', 'reorder_rule', 'site', 'tenant'];
+
+/** A board that is opened again begins with what the last one knew, if nothing has changed since. */
+let lastKnown = { tenantId: '', place: '', changes: -1, suggestions: NONE };
 
 /**
  * What the board's ways of ordering have in common: what the warehouse needs, who sells it and at what price. Read once
@@ -54,22 +59,37 @@ export function useBoardSupply(board: ReabStore) {
   const pos = usePos();
   const { productsById, ready: catalogueReady, error: catalogueError } = useCatalogue();
 
-  const answer = shallowRef(lastKnown);
-  const { error, reload } = useReload(async () => {
-    const { tenantId } = pos;
-    const place = board.locationId;
-    if (!place) return;
-    const suggestions = await pos.getReorderSuggestions(place);
-    await workOutRows(suggestions, productsById.value);
-    lastKnown = { tenantId, place, suggestions };
-    answer.value = lastKnown;
+  const changesSoFar = () => SOURCES.reduce((sum, area) => sum + (pos.areaVersions[area] ?? 0), 0);
+  const changesWhenShown = ref(changesSoFar());
+  onActivated(() => {
+    changesWhenShown.value = changesSoFar();
   });
+
+  const answer = shallowRef(lastKnown);
+  const { error, reload } = useReload(
+    async () => {
+      const { tenantId } = pos;
+      const place = board.locationId;
+      if (!place) return;
+      const changes = changesSoFar();
+      const suggestions = await pos.getReorderSuggestions(place);
+      await onceTyped();
+      await workOutRows(suggestions, productsById.value);
+      lastKnown = { tenantId, place, changes, suggestions };
+      answer.value = lastKnown;
+    },
+    { areas: SOURCES },
+  );
   watch(
     () => board.locationId,
     () => void reload(),
   );
-  const isOfPlace = computed(() => answer.value.place === board.locationId && answer.value.tenantId === pos.tenantId);
-  const suggestions = computed(() => (isOfPlace.value ? answer.value.suggestions : NONE));
+  /** Of this warehouse, and no older than the screen: goods that came while it was hidden aren't proposed again. */
+  const holds = computed(() => {
+    const { place, tenantId, changes } = answer.value;
+    return place === board.locationId && tenantId === pos.tenantId && changes >= changesWhenShown.value;
+  });
+  const suggestions = computed(() => (holds.value ? answer.value.suggestions : NONE));
   const suggestionOf = computed(() => new Map(suggestions.value.map((row) => [row.productId, row])));
 
   const failure = computed(() => error.value || catalogueError.value);
@@ -98,7 +118,7 @@ export function useBoardSupply(board: ReabStore) {
     rows,
     suggestions,
     suggestionOf: (productId: string) => suggestionOf.value.get(productId),
-    loading: computed(() => !((isOfPlace.value || !board.locationId) && catalogueReady.value) && !failure.value),
+    loading: computed(() => !((holds.value || !board.locationId) && catalogueReady.value) && !failure.value),
     error: failure,
 
     quotesOf: prices.quotesOf,

@@ -16,14 +16,19 @@ const suggestion = (productId: string, locationId: string, suggestedQty: number)
   ...{ needsReorder: true, source: 'auto', dailyVelocity: 1, daysOfCover: 0 },
 });
 const NEEDED = { tienda: 40, almacen: 5 };
+/** Until then the core is busy with the proposals. */
+let proposalsReady = Promise.resolve();
 
 const app = await openPurchasingWindow(
   { config: { taxRegime: 'rus', purchaseOrderApproval: 'above_amount', purchaseOrderApprovalThreshold: 120 } },
   {
-    getReorderSuggestions: (place) => [
-      suggestion('sal', String(place), NEEDED[place as keyof typeof NEEDED]),
-      { ...suggestion('te', String(place), 0), needsReorder: false, daysOfCover: 40 },
-    ],
+    getReorderSuggestions: async (place) => {
+      await proposalsReady;
+      return [
+        suggestion('sal', String(place), NEEDED[place as keyof typeof NEEDED]),
+        { ...suggestion('te', String(place), 0), needsReorder: false, daysOfCover: 40 },
+      ];
+    },
     listReorderDrafts: () => listReorderDrafts(app.shop, app.shop.tenantId),
     saveReorderDraft: (draft) =>
       saveReorderDraft(app.shop, { ...app.shop.as('supervisor'), ...(draft as Omit<SaveReorderDraft, 'actor'>) }),
@@ -181,4 +186,31 @@ it('each warehouse proposes its own quantity, and a notice brings its product in
   board.foco = 'te';
   await settle();
   expect([board.foco, list.search, ...list.shown.map(({ name }) => name)]).toEqual(['', 'TE', 'te']);
+});
+
+it('doesn’t propose again what came in while it was in front, or while it was closed', async () => {
+  const proposed = ({ list, adding }: Awaited<ReturnType<typeof openBoard>>) => list.shown.map(adding.quantityOf);
+  const first = await openBoard();
+  first.board.locationId = 'tienda';
+  await settle();
+  expect(proposed(first)).toEqual([40]);
+  NEEDED.tienda = 16;
+  await app.changed('inventory');
+  await settle();
+  expect(proposed(first)).toEqual([16]);
+
+  app.leaveScreen();
+  NEEDED.tienda = 4;
+  await app.changed('inventory');
+  let answer = () => {};
+  proposalsReady = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const next = await openBoard();
+  next.board.locationId = 'tienda';
+  await settle();
+  expect([next.supply.loading, proposed(next)]).toEqual([true, []]);
+  answer();
+  await settle();
+  expect([next.supply.loading, proposed(next)]).toEqual([false, [4]]);
 });

@@ -1,5 +1,5 @@
 import { nextTick } from 'vue';
-import { nextFrame } from '../../composables/rests';
+import { nextFrame, pause } from '../../composables/rests';
 
 /*
  * Where the cursor goes while products are ordered with a scanner in hand: from the search to the quantity of what was
@@ -16,6 +16,11 @@ export async function backToStart(part: Element | null | undefined, change?: () 
   await nextTick();
   start?.focus();
   if (start instanceof HTMLInputElement) start.select();
+}
+
+/** New proposals can move a row or take it away: they wait while somebody types its quantity. */
+export async function onceTyped() {
+  while (document.activeElement?.matches('.reab__qty')) await pause(200);
 }
 
 /** Enter in the search: on to the quantity, once a single product is left. */

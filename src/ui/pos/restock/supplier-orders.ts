@@ -37,5 +37,12 @@ export function ordersBySupplier<Line extends OrderedLine>(
   return [...orders.values()].sort((one, other) => other.total - one.total);
 }
 
+/** Each order where it stood before, new ones after them: whoever types in one doesn't lose it when it grows. */
+export function inPlace<Order extends { key: string }>(orders: readonly Order[], before: readonly Order[] = []) {
+  const places = new Map(before.map(({ key }, place) => [key, place]));
+  const placeOf = ({ key }: Order) => places.get(key) ?? before.length;
+  return orders.toSorted((one, other) => placeOf(one) - placeOf(other));
+}
+
 /** What an order lacks to reach its supplier's minimum; 0 once it is reached, or where there is none. */
 export const missingForMinimum = (total: number, minimum = 0) => Math.max(0, roundMoney(minimum - total));

@@ -1,5 +1,4 @@
-import { roundMoney } from '../../../core/domain/rounding';
-import { lineOffer, type SalePriceTerms } from '../../../core/domain/sales/cart-pricing';
+import { lineAmount, type SalePriceTerms } from '../../../core/domain/sales/cart-pricing';
 import type { ProductReadModel } from '../../../core/types/products';
 
 /** What so many of a product's presentation cost in this very sale. */
@@ -13,6 +12,5 @@ export const buildAdvisorAmount =
     if (!presentation || !(quantity > 0)) return 0;
     const { unitCode, conversionFactor, salePrice: unitPrice } = presentation;
     const line = { productId, unitCode, conversionFactor, unitPrice, quantity };
-    const { price, cappedUnits } = lineOffer(terms(), line, orderTotal());
-    return cappedUnits?.lineAmount ?? roundMoney(price * quantity);
+    return lineAmount(terms(), line, orderTotal());
   };

@@ -76,6 +76,7 @@ describe('a sale at the counter', () => {
     expect(sale.error).toBe('En este negocio se cobra todo en un solo pago.');
     expect([sale.draft.sale, sale.busy, sale.status]).toEqual([undefined, false, 'open']);
     expect(await lastSale()).toMatchObject({ status: 'voided', voided: { reason: 'Cobro no completado' } });
+    expect(await store.listNotifications(shop.tenantId, '')).toEqual([]);
   });
 
   it('takes a refusal back once its line is gone, and offers no tray that the business lacks', async () => {

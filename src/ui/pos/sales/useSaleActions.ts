@@ -136,7 +136,7 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     try {
       return await pos.addPayment({ ...payment, saleId });
     } catch (failure) {
-      await pos.voidSale({ saleId, reason: 'Cobro no completado' }).catch(() => undefined);
+      await pos.voidSale({ saleId, reason: 'Cobro no completado', neverCharged: true }).catch(() => undefined);
       throw failure;
     }
   }
@@ -185,14 +185,9 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     });
   }
 
-  /** Before a sale exists there is nothing to void: the dialog closes. */
   async function onVoid(reason: string) {
     const saleId = draft.sale?.saleId ?? draft.editingSaleId;
-    if (!saleId) {
-      draft.cobroOpen = false;
-      return;
-    }
-    if (!reason.trim()) return;
+    if (!saleId || !reason.trim()) return;
     await run(async () => {
       const voided = await pos.voidSale({ saleId, reason: reason.trim() });
       reset();

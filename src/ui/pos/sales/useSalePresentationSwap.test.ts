@@ -61,6 +61,21 @@ it('offers larger packs under a line, and joins them to the packs already there'
   expect(cart()).toEqual([[3, 'box', 126]]);
 });
 
+it('knows the combo that the loose goods fill as well', async () => {
+  const { tenantId, readModelStore } = shop;
+  const combo = promotion({
+    ...{ tenantId, promotionId: 'combo', endsAt: '2099-01-01T00:00:00.000Z' },
+    ...{ benefit: 'bundle_price', value: 5, bundleItems: [{ productId: 'perno', quantity: 2 }] },
+  });
+  await readModelStore.savePromotion(combo);
+  await changed('promotion');
+  draft.cart = [cartLineOf(perno, 0, 50)];
+  await vi.waitFor(() => expect(pricing.total).toBe(125));
+  expect(pricing.swap.bulkHints[0]?.items).toMatchObject([{ unit: 'Caja ×50', price: 'S/ 125.00', saving: '' }]);
+  await readModelStore.savePromotion({ ...combo, active: false });
+  await changed('promotion');
+});
+
 it('changes nothing in a layaway with an advance', () => {
   draft.cart = [cartLineOf(perno, 0, 50)];
   draft.editingPayments = [{ methodCode: 'cash', amount: 10 }];

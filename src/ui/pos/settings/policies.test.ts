@@ -44,7 +44,7 @@ it.each<[Partial<PolicyDraft>, string]>([
   [{ layawayDays: -3 }, 'plazo de las separaciones tiene que ser 0 o más'],
   [{ priceOverrideMaxDiscountPct: 120 }, 'descuento libre tiene que ser de 0 a 100'],
   [{ restockingFeePolicy: { ...NO_FEES, other: 101 } }, 'cargo por reposición tiene que ser de 0 a 100'],
-  [{ demandPlanning: { ...planning, windowDays: 0 } }, 'cada plazo de reabastecimiento tiene que ser 1 o más'],
+  [{ demandPlanning: { ...planning, windowDays: 0 } }, 'cada plazo de reabastecimiento tiene que ser de 1 a 3650'],
 ])('says which figure can’t be, in place of dropping it: %o', (typed, reason) => {
   expect(() => sent(typed)).toThrow(`No se guardó nada: ${reason}.`);
 });

@@ -1,4 +1,4 @@
-import { DEFAULT_TIME_ZONE } from '../../../core/domain/calendar';
+import { DEFAULT_TIME_ZONE, MOST_DAYS } from '../../../core/domain/calendar';
 import { UMBRAL_DETRACCION_DEFAULT } from '../../../core/domain/documents/detraccion';
 import { DomainError } from '../../../core/domain/domain-error';
 import { buildDefaultTenantConfig, DEFAULT_DEMAND_PLANNING } from '../../../core/domain/settings/tenant-config';
@@ -32,7 +32,7 @@ const FIGURES: Readonly<Record<FigureField, { name: string; most?: number }>> = 
   layawayDays: { name: 'plazo de las separaciones' },
   returnApprovalThreshold: { name: 'umbral de aprobación de devolución' },
   priceOverrideMaxDiscountPct: { name: 'descuento libre', most: 100 },
-  creditTermDays: { name: 'plazo de pago a crédito' },
+  creditTermDays: { name: 'plazo de pago a crédito', most: MOST_DAYS },
   invoiceMatchTolerancePct: { name: 'tolerancia de facturas en %' },
   invoiceMatchToleranceAmount: { name: 'tolerancia de facturas en monto' },
   purchaseOrderApprovalThreshold: { name: 'monto desde el que se aprueban las órdenes' },
@@ -154,7 +154,7 @@ export function policyChanges({ changes, before, now }: Edit<PolicyDraft>): Poli
         .filter(([, typed]) => typed !== '')
         .map(([field, typed]) => [
           field,
-          figure(typed, 'cada plazo de reabastecimiento', { least: field === 'windowDays' ? 1 : 0 }),
+          figure(typed, 'cada plazo de reabastecimiento', { least: field === 'windowDays' ? 1 : 0, most: MOST_DAYS }),
         ]),
     );
   }

@@ -32,6 +32,7 @@ export const counts = (service: CoreService): Asynchronous<CountsOperations> => 
     getAdjustment: storeRead(service, (store, tenantId, adjustmentId: string) =>
       own(store.getAdjustmentById(adjustmentId), tenantId),
     ),
+    listCountDifferences: heavyTenantQuery(service, 'listCountDifferences'),
     createAdjustment: raising(service, async (adjustment: Request<CreateAdjustment>) => {
       service.assertLocationAllowed(adjustment.locationId, 'No estás habilitado para ajustar ese almacén.');
       return create(adjustment);

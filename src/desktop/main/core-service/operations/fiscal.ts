@@ -12,7 +12,8 @@ import { command, heavyTenantQuery, ofTerminal } from '../forms';
 export const fiscal = (service: CoreService): Asynchronous<FiscalOperations> => ({
   listFiscalEstablecimientos: () => service.sync.fiscal.listEstablishments(),
   listSeriesFiscales: () => service.sync.fiscal.listSeries(),
-  fiscalInvoicingEnabled: async () => service.sync.fiscal.invoicingEnabled,
+  // The company's backend issues the documents: without one nobody does.
+  fiscalInvoicingEnabled: async () => (service.sync.connection ? service.sync.fiscal.invoicingEnabled : false),
   fiscalPortalUrl: async () => service.sync.fiscal.portalUrl,
   async fiscalTerminalNumbers(tipo) {
     const config = await service.requireContext().tenantConfigStore.getByTenantId(service.tenantId);
@@ -26,5 +27,5 @@ export const fiscal = (service: CoreService): Asynchronous<FiscalOperations> => 
   tablasDeDetraccion: async () => service.sync.fiscal.tablasDeDetraccion(),
   listarDetracciones: heavyTenantQuery(service, 'listarDetracciones'),
   registrarDepositoDetraccion: command(service, registrarDepositoDetraccion),
-  ...yapeClient(() => service.sync.connection),
+  ...yapeClient(service),
 });

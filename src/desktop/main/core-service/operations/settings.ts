@@ -32,6 +32,12 @@ async function requireSomeoneWithPin(service: CoreService) {
   );
 }
 
+/** Only the company's backend has administrators: without one every order would wait for ever. */
+function requireSomeoneToApprove({ sync }: CoreService) {
+  if (sync.connection) return;
+  throw new DomainError('Nadie podría autorizar las órdenes: sin el servidor de la empresa no hay administrador.');
+}
+
 export const settings = (service: CoreService): Asynchronous<SettingsOperations> => ({
   getTenantConfig: async () => service.requireContext().tenantConfigStore.getByTenantId(service.tenantId),
   updatePaymentMethods: raising(service, async (paymentMethods) => {
@@ -44,6 +50,7 @@ export const settings = (service: CoreService): Asynchronous<SettingsOperations>
   updatePolicies: raising(service, async (changes) => {
     requireNewestSettings(service);
     if (changes.requireShiftLogin) await requireSomeoneWithPin(service);
+    if ((changes.purchaseOrderApproval ?? 'off') !== 'off') requireSomeoneToApprove(service);
     const config = await command(service, updatePolicies)(changes);
     service.adoptTenantConfig(config);
     if (service.workspace === 'real') service.practiceEnabled = config.practiceEnabled !== false;

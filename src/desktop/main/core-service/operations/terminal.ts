@@ -20,6 +20,7 @@ export const terminal = (service: CoreService): Asynchronous<TerminalOperations>
   /** The built-in operator's role. Only an administrator on shift may hand out an administrator's. */
   async setRole(role) {
     if (!isRoleCode(role)) throw new Error('Ese rol no existe.');
+    await service.commandActor();
     if (!roleReaches('supervisor', role) && service.activeWorker?.role !== 'admin') {
       throw new Error('Para ese rol hace falta que un administrador inicie turno.');
     }
@@ -40,5 +41,5 @@ export const terminal = (service: CoreService): Asynchronous<TerminalOperations>
     const location = await service.requireContext().readModelStore.getLocationById(service.locationId);
     return location ? siteOf(location) : service.locationId;
   },
-  currentTerminalLabel: async () => service.terminalLabel(service.terminalId),
+  currentTerminalLabel: async (terminalId = service.terminalId) => service.terminalLabel(terminalId),
 });

@@ -66,3 +66,8 @@ test('a payment dated on another day stands at noon of its date', () => {
   const [after, before] = pairEntries(pairOf([sent('11-10', 't', 'm', 20)], [late]));
   expect([after?.kind, before?.kind]).toEqual(['traslado', 'compensacion']);
 });
+
+test('a payment after seven in the evening follows what was sent on its day', () => {
+  const evening = paid('11-10', 'm', 5, { createdAt: '2026-11-11T01:00:00.000Z' });
+  expect(pairEntries(pairOf([sent('11-10', 't', 'm', 20)], [evening])).map(({ saldo }) => saldo)).toEqual([15, 20]);
+});

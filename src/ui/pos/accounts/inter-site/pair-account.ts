@@ -1,5 +1,6 @@
 import { SETTLEMENT_METHOD_LABEL } from '../../../../core/domain/accounts/inter-site';
 import { NOTHING_OPEN } from '../../../../core/domain/accounts/supplier-debt';
+import { utcToZonedDay } from '../../../../core/domain/calendar';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import { compareText } from '../../../../core/domain/text';
 import type { InterSitePairRow, InterSiteSettlement, TrasladoValorizado } from '../../../../core/types/inter-site';
@@ -75,14 +76,19 @@ function transferEntry(pair: InterSitePairRow, deudorId: string, transfer: Trasl
   };
 }
 
-function settlementEntry(pair: InterSitePairRow, deudorId: string, settlement: InterSiteSettlement): SettlementEntry {
+function settlementEntry(
+  pair: InterSitePairRow,
+  deudorId: string,
+  settlement: InterSiteSettlement,
+  timeZone?: string,
+): SettlementEntry {
   const { settlementId, number, fromSiteId, toSiteId, method, date, createdAt } = settlement;
   const payment = `${nameIn(pair, fromSiteId)} le pagó a ${nameIn(pair, toSiteId)}`;
   return {
     kind: 'compensacion',
     key: `c:${settlementId}`,
     // Dated on another day than it was written down, it has no time of its own.
-    at: createdAt.slice(0, 10) === date ? createdAt : `${date}T12:00:00.000Z`,
+    at: utcToZonedDay(createdAt, timeZone) === date ? createdAt : `${date}T12:00:00.000Z`,
     day: date,
     number,
     concept: `${payment} · ${SETTLEMENT_METHOD_LABEL[method]}`,
@@ -92,12 +98,12 @@ function settlementEntry(pair: InterSitePairRow, deudorId: string, settlement: I
 }
 
 /** What happened between two sites in the period, the newest first. */
-export function pairEntries(pair: InterSitePairRow): PairEntry[] {
+export function pairEntries(pair: InterSitePairRow, timeZone?: string): PairEntry[] {
   const { deudorId, anterior } = pairSummary(pair);
   let saldo = anterior;
   return [
     ...pair.detalle.map((transfer) => transferEntry(pair, deudorId, transfer)),
-    ...pair.compensaciones.map((settlement) => settlementEntry(pair, deudorId, settlement)),
+    ...pair.compensaciones.map((settlement) => settlementEntry(pair, deudorId, settlement, timeZone)),
   ]
     .sort((one, other) => compareText(one.at, other.at))
     .map((entry) => {

@@ -1,4 +1,4 @@
-import { normalizeText } from '../../../../core/domain/catalogue/import-cells';
+import { normalizeText, WITHOUT_PRICE_COLUMN } from '../../../../core/domain/catalogue/import-cells';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import type { ImportPlan, NewValue, PlannedAttributeValue, PlannedRow } from '../../../../core/types/product-import';
@@ -31,13 +31,24 @@ export function countRows({ rows }: ImportPlan, approved: Approved) {
   return { ...counts, products: counts.create + counts.update };
 }
 
-/** What there is to say about a row. */
-export function rowNotes(row: PlannedRow, approved: Approved) {
+/** Why a row isn't imported; nothing for one that is, and for products that are left as they are. */
+export function refusalOf(row: PlannedRow, approved: Approved) {
+  if (row.action === 'skip') return '';
   if (row.errors.length > 0) return row.errors.join(' · ');
-  if (row.action === 'skip') return 'Ya existe: se omite (activa "Actualizar los que ya existen" para modificarlo)';
-  if (row.action === 'update') return row.changes.join(' · ') || 'Sin cambios respecto de lo cargado';
   const refused = refusedValues(row, approved);
   return refused.length > 0 ? `Valor nuevo sin aprobar: ${refused.map(({ rawLabel }) => rawLabel).join(', ')}` : '';
+}
+
+/** Titles whose columns nobody reads. Of two with the same title one is read. */
+export const passedOver = ({ headerMap: { system, unknown } }: ImportPlan) =>
+  [...new Set(unknown)].filter((title) => !Object.values(system).includes(title));
+
+/** What the preview says of a row; what holds for the whole file stands above the rows. */
+export function rowNotes(row: PlannedRow, approved: Approved) {
+  if (row.errors.length > 0) return row.errors.filter((error) => error !== WITHOUT_PRICE_COLUMN).join(' · ');
+  if (row.action === 'skip') return 'Ya existe: se omite (activa "Actualizar los que ya existen" para modificarlo)';
+  if (row.action === 'update') return row.changes.join(' · ') || 'Sin cambios respecto de lo cargado';
+  return refusalOf(row, approved);
 }
 
 /** "caja ×12, saco ×50" */

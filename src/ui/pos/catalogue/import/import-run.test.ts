@@ -219,12 +219,21 @@ describe('an import', async () => {
     const outcome = await run([
       { Nombre: 'Queso', Precio: 9, Categoría: 'Lácteos', Subcategoría: 'Quesos', 'Capacidad tienda': 4 },
       { Nombre: 'Malo', Precio: 9 },
+      { Nombre: 'Arroz', Precio: 4.2, Unidad: 'kg' },
+      { Nombre: 'Pan', Precio: '2 x 1' },
     ]);
     expect(created[0]).toEqual({ code: 'L-CTEOS-QUES', name: 'Quesos', parentCategoryId: 'dairy' });
+    expect(created.slice(1)).toMatchObject([
+      { name: 'Queso', saleQuantityStep: 1 },
+      { name: 'Arroz', saleQuantityStep: 0.01 },
+    ]);
     expect(outcome).toEqual({
-      created: 1,
+      created: 2,
       updated: 0,
-      failed: [{ row: 'Malo', text: 'no se puede' }],
+      failed: [
+        { rowNumber: 2, sku: '', name: 'Malo', text: 'no se puede' },
+        { rowNumber: 4, sku: '', name: 'Pan', text: 'Precio inválido (debe ser > 0)' },
+      ],
       note: 'la Capacidad tienda no se guardó: ningún local tiene la reposición de tienda encendida.',
     });
   });
@@ -254,7 +263,7 @@ describe('an import', async () => {
       brand: value,
     }));
     await expect(run(records, 'Nueva', 'Retirada')).rejects.toThrow('brand: Retirada — ya existe');
-    expect(await run(records, 'Nueva')).toMatchObject({ created: 1, failed: [] });
+    expect(await run(records, 'Nueva')).toMatchObject({ created: 1, failed: [{ name: 'De Retirada' }] });
     expect(categories.filter(({ name }) => name === 'Té')).toHaveLength(1);
   });
 

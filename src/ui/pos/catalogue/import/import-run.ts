@@ -1,5 +1,6 @@
 import { watch } from 'vue';
 import { normalizeText } from '../../../../core/domain/catalogue/import-cells';
+import { usualSaleStep } from '../../../../core/domain/catalogue/unit-catalog';
 import { esEncargado } from '../../../../core/domain/roles';
 import type { CategoryReadModel } from '../../../../core/types/categories';
 import type { ImportPlan, PlanContext, PlannedRow } from '../../../../core/types/product-import';
@@ -8,7 +9,7 @@ import { whileWritingProducts } from '../../../composables/useCatalogue';
 import { formatError } from '../../../stores/format-error';
 import type { usePos } from '../../../stores/pos-store';
 import { categoryCode } from './category-codes';
-import { type Approved, isPartOfProduct, keyOfNewValue, mayImport } from './import-rows';
+import { type Approved, isPartOfProduct, keyOfNewValue, mayImport, refusalOf } from './import-rows';
 import { attributesOfRow, changesOfRow } from './merged-product';
 
 type Pos = ReturnType<typeof usePos>;
@@ -19,10 +20,15 @@ export interface PlannedImport {
   context: Omit<PlanContext, 'existingBySku'>;
 }
 
+interface FailedRow extends Pick<PlannedRow, 'rowNumber' | 'sku' | 'name'> {
+  text: string;
+}
+
 export interface ImportOutcome {
   created: number;
   updated: number;
-  failed: { row: string; text: string }[];
+  /** Rows that didn't come in, refused by the plan or by the catalogue, in the file's order. */
+  failed: FailedRow[];
   /** What became of the shelves' capacities. */
   note: string;
 }
@@ -86,6 +92,7 @@ const createProduct = (pos: Pos, row: PlannedRow) =>
     name: row.name,
     categoryId: row.categoryId,
     baseUnitCode: row.baseUnitCode,
+    saleQuantityStep: usualSaleStep(row.baseUnitCode),
     salePrice: row.salePrice,
     standardCost: row.standardCost,
     defaultTaxRate: row.defaultTaxRate,
@@ -160,6 +167,12 @@ export async function importProducts(
   const rows = fresh.plan.rows.filter((row) => !isPartOfProduct(row) && mayImport(row, approved));
 
   const outcome: ImportOutcome = { created: 0, updated: 0, failed: [], note: '' };
+  const fail = ({ rowNumber, sku, name }: PlannedRow, text: string) =>
+    outcome.failed.push({ rowNumber, sku, name, text });
+  for (const row of fresh.plan.rows) {
+    const refusal = refusalOf(row, approved);
+    if (refusal) fail(row, refusal);
+  }
   const capacities: StoreCapacityInput[] = [];
   await whileWritingProducts(async () => {
     for (const [position, row] of rows.entries()) {
@@ -170,13 +183,12 @@ export async function importProducts(
         outcome[isUpdate ? 'updated' : 'created'] += 1;
         const { storeCapacity: capacity, storeReorderPoint: reorderPoint } = row;
         if (capacity !== undefined) capacities.push({ productId, capacity, ...(reorderPoint && { reorderPoint }) });
-      }).catch((failure: unknown) => {
-        outcome.failed.push({ row: row.sku || row.name, text: formatError(failure) });
-      });
+      }).catch((failure: unknown) => fail(row, formatError(failure)));
     }
   });
   await withManager(pos, async () => {
     outcome.note = await saveCapacities(pos, capacities);
   });
+  outcome.failed.sort((one, other) => one.rowNumber - other.rowNumber);
   return outcome;
 }

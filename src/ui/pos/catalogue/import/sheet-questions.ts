@@ -9,7 +9,8 @@ export type SheetQuestion =
   | { ask: 'write'; name: string; rows: readonly (readonly (string | number)[])[] };
 
 export type SheetAnswer =
-  | { is: 'read'; rows: number }
+  /** The sheet is named where it isn't the first. */
+  | { is: 'read'; rows: number; sheetName?: string }
   | { is: 'known' }
   /** Some of a plan's rows; more follow, and at last the rest of the plan. */
   | { is: 'rows'; rows: PlannedRow[] }

@@ -2,8 +2,10 @@ import { type CellObject, read, utils, type WorkSheet, write } from '@e965/xlsx'
 import type { ImportCell, RawRow } from '../../../../core/types/product-import';
 import { assertReasonableSize } from './sheet-size';
 
-/** The first sheet of a workbook: its titles, and under them the rows that hold anything. */
+/** The first sheet of a workbook that has rows: its titles, and under them the rows that hold anything. */
 export interface ProductSheet {
+  /** Only where it isn't the workbook's first. */
+  name?: string;
   titles: string[];
   records: RawRow[];
 }
@@ -20,24 +22,42 @@ export async function readProductSheet(file: Uint8Array<ArrayBuffer>): Promise<P
   const isXlsx = begins(file, XLSX);
   if (!isXlsx && !begins(file, XLS)) throw new Error('no es una hoja de Excel (.xlsx o .xls)');
   if (isXlsx) await assertReasonableSize(file);
-  const [titles = [], ...rows] = cellsOf(firstSheet(file));
-  return recordsOf(titles, rows);
+  const [first] = sheetsOf(file, 0);
+  const table = tableOf(first);
+  if (table.records.length > 0) return table;
+  // A cover, or the empty sheet that a program left in front.
+  for (const later of sheetsOf(file)) {
+    const found = tableOf(later);
+    if (found.records.length > 0) return { name: later.name, ...found };
+  }
+  return table;
 }
 
-function firstSheet(file: Uint8Array): WorkSheet | undefined {
+interface NamedSheet {
+  name: string;
+  sheet: WorkSheet | undefined;
+}
+
+/** All of them, or the one at that position: the others of a large workbook take their time. */
+function sheetsOf(file: Uint8Array, position?: number): NamedSheet[] {
   try {
-    const book = read(file, {
+    const { SheetNames, Sheets } = read(file, {
       type: 'array',
       dense: true,
-      sheets: 0,
+      sheets: position,
       cellFormula: false,
       cellHTML: false,
       cellText: false,
     });
-    return book.Sheets[book.SheetNames[0] ?? ''];
+    return SheetNames.map((name) => ({ name, sheet: Sheets[name] }));
   } catch {
     throw new Error('está dañado o protegido con contraseña');
   }
+}
+
+function tableOf(named: NamedSheet | undefined): ProductSheet {
+  const [titles = [], ...rows] = cellsOf(named?.sheet);
+  return recordsOf(titles, rows);
 }
 
 type Cells = ImportCell[];

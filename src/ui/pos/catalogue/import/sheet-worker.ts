@@ -21,7 +21,7 @@ const tell = (answer: SheetAnswer) => postMessage(answer);
 async function answer(question: SheetQuestion): Promise<void> {
   if (question.ask === 'read') {
     sheet = await readProductSheet(new Uint8Array(await question.file.arrayBuffer()));
-    tell({ is: 'read', rows: sheet.records.length });
+    tell({ is: 'read', rows: sheet.records.length, sheetName: sheet.name });
   } else if (question.ask === 'write') {
     tell({ is: 'written', file: writeSheet(question.name, question.rows) });
   } else if (question.ask === 'know') {

@@ -1,4 +1,6 @@
+import { codigosDeLaPresentacion } from '../../../../core/domain/catalogue/product-model';
 import type { ExistingProduct, ImportPlan, PlanContext, PlannedRow } from '../../../../core/types/product-import';
+import type { ProductReadModel } from '../../../../core/types/products';
 import type { SheetAnswer, SheetQuestion } from './sheet-questions';
 
 /** A spreadsheet of the largest catalogue is read in seconds; one that takes longer was made to. */
@@ -6,6 +8,22 @@ const LONGEST_MS = 60_000;
 
 /** Handed over in a few milliseconds. */
 const PRODUCTS_AT_ONCE = 1000;
+
+/** What the plan needs of a product, by its SKU. */
+function existingEntry(product: ProductReadModel): readonly [sku: string, ExistingProduct] {
+  const { productId, name, standardCost = 0, defaultTaxRate = 0, categoryId, gtin, baseUnitCode, active } = product;
+  const [base, ...others] = product.presentations;
+  return [
+    product.sku.trim().toUpperCase(),
+    {
+      ...{ productId, name, standardCost, defaultTaxRate, categoryId, gtin, baseUnitCode, active },
+      salePrice: base.salePrice,
+      extraGtins: base.extraGtins,
+      otherUnits: others.map(({ unitCode }) => unitCode),
+      otherGtins: others.flatMap(codigosDeLaPresentacion),
+    },
+  ];
+}
 
 /** Lets a scan or a key go first. */
 const pause = () => new Promise((resolve) => setTimeout(resolve));
@@ -36,15 +54,17 @@ export function openSpreadsheets() {
   }
 
   return {
-    /** How many rows the file holds under its titles. */
+    /** How many rows the file holds under its titles, and on which sheet if it isn't the first. */
     async read(file: Blob) {
       const answer = await ask({ ask: 'read', file });
-      return answer.is === 'read' ? answer.rows : 0;
+      if (answer.is !== 'read') throw new Error(answer.is);
+      return answer;
     },
 
-    async know(products: readonly (readonly [sku: string, ExistingProduct])[]) {
-      for (let from = 0; from === 0 || from < products.length; from += PRODUCTS_AT_ONCE) {
-        await ask({ ask: 'know', products: products.slice(from, from + PRODUCTS_AT_ONCE), first: from === 0 });
+    async know(catalogue: readonly ProductReadModel[]) {
+      for (let from = 0; from === 0 || from < catalogue.length; from += PRODUCTS_AT_ONCE) {
+        const products = catalogue.slice(from, from + PRODUCTS_AT_ONCE).map(existingEntry);
+        await ask({ ask: 'know', products, first: from === 0 });
         await pause();
       }
     },

@@ -1,8 +1,7 @@
 import { computed, effectScope, onUnmounted, proxyRefs, ref, shallowRef } from 'vue';
 import { DEFAULT_PRODUCT_NAME_TEMPLATE } from '../../../../core/domain/catalogue/product-names';
 import { igvCreditActiveFor } from '../../../../core/domain/tax';
-import type { ExistingProduct, ImportPlan } from '../../../../core/types/product-import';
-import type { ProductReadModel } from '../../../../core/types/products';
+import type { ImportPlan } from '../../../../core/types/product-import';
 import { download, XLSX_TYPE } from '../../../composables/download';
 import { useAction } from '../../../composables/useAction';
 import { catalogueNow } from '../../../composables/useCatalogue';
@@ -13,23 +12,6 @@ import { type ImportOutcome, type ImportProgress, importProducts, type PlannedIm
 import { templateRows } from './import-template';
 import { openSpreadsheets, type Spreadsheets } from './spreadsheet';
 
-const existingEntry = (product: ProductReadModel) => {
-  const { productId, name, standardCost = 0, defaultTaxRate = 0, categoryId, gtin, baseUnitCode } = product;
-  const [base, ...others] = product.presentations;
-  const known: ExistingProduct = {
-    productId,
-    name,
-    standardCost,
-    defaultTaxRate,
-    categoryId,
-    gtin,
-    baseUnitCode,
-    salePrice: base.salePrice,
-    otherUnits: others.map(({ unitCode }) => unitCode),
-  };
-  return [product.sku.trim().toUpperCase(), known] as const;
-};
-
 const unreadable = (failure: unknown): never => {
   throw new Error(`No se pudo leer el archivo: ${formatError(failure)}`);
 };
@@ -38,6 +20,8 @@ function createImport() {
   const pos = usePos();
   const step = ref<'upload' | 'preview' | 'done'>('upload');
   const fileName = ref('');
+  /** Where the file's first sheet is empty. */
+  const sheetName = ref<string>();
   const plan = shallowRef<ImportPlan>();
   const approved = shallowRef<ReadonlySet<string>>(new Set());
   const updateExisting = ref(true);
@@ -75,7 +59,7 @@ function createImport() {
       igvCredit: igvCredit.value,
       nameTemplate: template?.length ? [...template] : [...DEFAULT_PRODUCT_NAME_TEMPLATE],
     };
-    await spreadsheets.know(products.map(existingEntry));
+    await spreadsheets.know(products);
     return { plan: await spreadsheets.plan(context), context };
   }
 
@@ -90,8 +74,9 @@ function createImport() {
       spreadsheets = openSpreadsheets();
       fileName.value = file.name;
       try {
-        const rowCount = await spreadsheets.read(file).catch(unreadable);
-        if (rowCount === 0) throw new Error('El archivo no tiene filas de datos.');
+        const read = await spreadsheets.read(file).catch(unreadable);
+        if (read.rows === 0) throw new Error('El archivo no tiene filas de datos.');
+        sheetName.value = read.sheetName;
         const { plan: planned } = await planNow(true).catch(unreadable);
         const { system, attributes } = planned.headerMap;
         if (Object.keys(system).length + attributes.length === 0) {
@@ -164,7 +149,7 @@ function createImport() {
   );
 
   return proxyRefs({
-    ...{ step, fileName, plan, approved, counts, progress, outcome },
+    ...{ step, fileName, sheetName, plan, approved, counts, progress, outcome },
     ...{ updateExisting, costsIncludeIgv, igvCredit },
     ...{ choose, setOption, approve, run, startAgain, saveTemplate, close },
     isReading: reading.busy,

@@ -42,6 +42,7 @@ describe('the list of promotions', () => {
     [{ value: 15, minQuantity: 3 }, '−15 % · desde 3'],
     [{ value: 15, minQuantity: 3, minOrderTotal: 50 }, '−15 % · compra +S/ 50'],
     [{ benefit: 'fixed_price', value: 22, fixedPriceFactor: 6, productIds: ['Cerveza'] }, 'S/ 22.00 por six-pack'],
+    [{ benefit: 'fixed_price', value: 88, fixedPriceFactor: 24, productIds: ['Cerveza'] }, 'S/ 88.00 por 24 unidades'],
     [
       { benefit: 'bundle_price', value: 48, bundleItems: [{ productId: 'Cerveza', quantity: 12 }] },
       'S/ 48.00 · 2 six-packs de Cerveza',

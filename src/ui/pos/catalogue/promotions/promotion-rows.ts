@@ -9,7 +9,7 @@ import type { ProductReadModel } from '../../../../core/types/products';
 import type { PromotionReadModel } from '../../../../core/types/promotions';
 import { diaMes } from '../../../composables/moments';
 import { isWholeDay } from '../../../composables/periodo';
-import { asEntered, counted, presentationOf, soles, unitCodeOf } from './sold-units';
+import { asEntered, counted, countedIn, presentationOf, soles, unitCodeOf } from './sold-units';
 import { daysText } from './week-days';
 
 /** How a promotion stands; it follows from its dates, its switch and what it sold. */
@@ -75,8 +75,10 @@ function benefitOf(promotion: PromotionReadModel, { productsById }: PromotionSur
   }
   const condition = minOrderTotal ? ` · compra +S/ ${minOrderTotal}` : minQuantity ? ` · desde ${minQuantity}` : '';
   if (benefit === 'percent') return `−${value} %${condition}`;
-  const unit = presentationOf(productsById.get(productIds[0] ?? ''), fixedPriceFactor);
-  return `${soles(value)}${unit ? ` por ${unitPhrase(unit.unitCode, 1)}` : ''}${condition}`;
+  const product = productsById.get(productIds[0] ?? '');
+  const unit = presentationOf(product, fixedPriceFactor);
+  const per = unit ? unitPhrase(unit.unitCode, 1) : fixedPriceFactor > 1 && countedIn(product, 1, fixedPriceFactor);
+  return `${soles(value)}${per ? ` por ${per}` : ''}${condition}`;
 }
 
 function listed(names: readonly string[]) {

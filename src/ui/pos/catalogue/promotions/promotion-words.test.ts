@@ -50,6 +50,14 @@ describe('a special price', () => {
     );
   });
 
+  it('keeps its meaning when the box that it was written for holds less', () => {
+    const scene = special(88, 24);
+    expect(promotionText(scene)).toContain('Cerveza a S/ 88.00 las 24 unidades, del 11/08');
+    expect(promotionText(scene)).toContain(
+      'Llevando 24 unidades o más, Cerveza pasa a S/ 88.00 las 24 unidades (S/ 3.67 la unidad · S/ 22.00 el six-pack)',
+    );
+  });
+
   it('written in another row is meant in that unit', () => {
     const { draft, rows } = special(22);
     const [unit] = rows;

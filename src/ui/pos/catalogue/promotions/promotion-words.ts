@@ -4,7 +4,7 @@ import type { ProductReadModel } from '../../../../core/types/products';
 import { diaMes } from '../../../composables/moments';
 import type { ComboRow } from './combo';
 import { capOf, hasMinimum, kindOf, orderMinimumOf, type PromotionDraft } from './promotion-draft';
-import { basePriceOf, counted, soles, theUnit, unitCodeOf } from './sold-units';
+import { basePriceOf, counted, countedIn, soles, theUnit } from './sold-units';
 import type { UnitRow } from './special-price';
 import { daysText } from './week-days';
 
@@ -84,16 +84,18 @@ function ruleText(scene: PromotionScene) {
   const order = orderMinimumOf(draft);
   const cap = capOf(draft);
   const conditions = [
-    minimum && `llevando ${counted(Number(draft.minQuantity), unitCodeOf(product, draft.unitFactor))} o más`,
+    minimum && `llevando ${countedIn(product, Number(draft.minQuantity), draft.unitFactor)} o más`,
     order && `cuando la compra llegue a ${soles(order)}`,
     cap && `hasta agotar ${cap} unidades`,
   ].filter((condition) => typeof condition === 'string');
   if (conditions.length === 0 || (kind === 'product' && !product)) return '';
 
-  const others = rows.filter(({ declared }) => !declared).map((row) => `${soles(row.promo)} ${theUnit(row.unitCode)}`);
+  const others = rows
+    .filter(({ declared }) => !declared)
+    .map((row) => `${soles(row.promo)} ${theUnit(product, row.factor)}`);
   const benefit =
     kind === 'product'
-      ? `${product?.name} pasa a ${specialPrice(scene)} ${theUnit(unitCodeOf(product, draft.unitFactor))}${others.length > 0 ? ` (${others.join(' · ')})` : ''}`
+      ? `${product?.name} pasa a ${specialPrice(scene)} ${theUnit(product, draft.unitFactor)}${others.length > 0 ? ` (${others.join(' · ')})` : ''}`
       : `se descuenta ${draft.value} % sobre el precio de catálogo${reached.length > 0 ? ` en ${reached.length} producto${reached.length === 1 ? '' : 's'}` : ''}`;
   const sentence = `${conditions.join(' y ')}, ${benefit}${minimum ? '' : ', desde la primera unidad'}.`;
   return ` ${sentence.charAt(0).toUpperCase()}${sentence.slice(1)}${AND_ALL[conditions.length] ?? ''}`;
@@ -105,7 +107,7 @@ export function promotionText(scene: PromotionScene) {
   const kind = kindOf(draft);
   const what = {
     group: `${draft.value}% de descuento en ${whereOf(draft) ?? 'todo el catálogo'}`,
-    product: `${product?.name ?? 'El producto'} a ${specialPrice(scene)} ${theUnit(unitCodeOf(product, draft.unitFactor))}`,
+    product: `${product?.name ?? 'El producto'} a ${specialPrice(scene)} ${theUnit(product, draft.unitFactor)}`,
     bundle: `${combo.map(({ item, unitCode, name }) => `${counted(item.quantity, unitCode)} de ${name}`).join(' + ')} a ${soles(roundMoney(Number(draft.value) || 0))}`,
   }[kind];
   const hours = draft.useHours ? `, de ${draft.startTime} a ${draft.endTime}` : '';
@@ -137,12 +139,9 @@ export function minimumText({ draft, product }: PromotionScene) {
   if (!quantity) return '';
   if (!hasMinimum(draft)) return '«Desde 1» = desde la primera unidad. Súbelo si la promoción exige llevar varias.';
   if (!product) return `Aplica desde ${quantity} unidad(es) de cada producto alcanzado.`;
-  const { unitFactor } = draft;
-  const units = counted(quantity, unitCodeOf(product, unitFactor));
-  const volume =
-    unitFactor === 1
-      ? units
-      : `${units} y ${counted(Math.round(quantity * unitFactor), product.baseUnitCode)} son lo mismo`;
+  const units = countedIn(product, quantity, draft.unitFactor);
+  const loose = counted(Math.round(quantity * draft.unitFactor), product.baseUnitCode);
+  const volume = units === loose ? units : `${units} y ${loose} son lo mismo`;
   return `Cuenta el volumen, no cómo se lo lleve el cliente: ${volume}. Y desde ahí bajan TODAS las unidades, no de a paquetes — para eso está «Combo · Lleve X».`;
 }
 

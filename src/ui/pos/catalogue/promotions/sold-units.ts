@@ -12,9 +12,6 @@ export const soles = (amount: number) => `S/ ${formatoPrecio(amount)}`;
 /** "3 cajas" */
 export const counted = (quantity: number, unitCode: string) => `${quantity} ${unitPhrase(unitCode, quantity)}`;
 
-/** "la caja", "el six-pack" */
-export const theUnit = (unitCode: string) => `${unitArticle(unitCode)} ${unitPhrase(unitCode, 1)}`;
-
 export const basePriceOf = ({ presentations: [base] }: ProductReadModel) => base.salePrice;
 
 export const presentationOf = (product: ProductReadModel | undefined, factor: number) =>
@@ -23,6 +20,20 @@ export const presentationOf = (product: ProductReadModel | undefined, factor: nu
 /** In the words of a sentence; a product that is no longer sold has none to offer. */
 export const unitCodeOf = (product: ProductReadModel | undefined, factor: number) =>
   presentationOf(product, factor)?.unitCode ?? product?.baseUnitCode ?? 'unit';
+
+/** "3 cajas"; "72 unidades" once the product has no box of 24 any more. */
+export const countedIn = (product: ProductReadModel | undefined, quantity: number, factor: number) =>
+  presentationOf(product, factor)
+    ? counted(quantity, unitCodeOf(product, factor))
+    : counted(roundQuantity(quantity * factor), unitCodeOf(product, 1));
+
+/** "la caja", "el six-pack"; then "las 24 unidades". */
+export function theUnit(product: ProductReadModel | undefined, factor: number) {
+  const article = unitArticle(unitCodeOf(product, factor));
+  if (factor === 1 || presentationOf(product, factor))
+    return `${article} ${unitPhrase(unitCodeOf(product, factor), 1)}`;
+  return `${article === 'la' ? 'las' : 'los'} ${countedIn(product, 1, factor)}`;
+}
 
 /** Base units as they were entered: twelve bottles of what comes by the six are two six-packs. */
 export function asEntered(product: ProductReadModel | undefined, baseQuantity: number) {

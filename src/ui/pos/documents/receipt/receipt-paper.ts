@@ -1,4 +1,4 @@
-import { formatFiscalNumber } from '../../../../core/domain/document-numbers';
+import { formatFiscalNumber, isInForce } from '../../../../core/domain/document-numbers';
 import { deducirAnticipos } from '../../../../core/domain/documents/advances';
 import type { ReceiptFiscal } from '../../../../core/types/fiscal';
 import type { PurchaseReceipt, ReceiptDetail, ReceiptPayment, SaleReceipt } from '../../../../core/types/receipts';
@@ -123,7 +123,9 @@ async function titleOf(
 /** Advances with a comprobante of their own are taken off: they were invoiced, and paid, before. */
 function amountsOf(pos: Pos, sale: SaleReceipt, change: number | undefined) {
   const { subtotal, taxTotal, total } = sale;
-  const advances = (sale.advances ?? []).flatMap(({ fiscal, ...advance }) => (fiscal ? { ...advance, fiscal } : []));
+  const advances = (sale.advances ?? []).flatMap(({ fiscal, ...advance }) =>
+    fiscal && isInForce(fiscal) ? { ...advance, fiscal } : [],
+  );
   const deduction = deducirAnticipos(sale, advances);
   if (!deduction) return { subtotal, taxTotal, total, ...paymentsOf(pos, sale.payments, change) };
   const sym = currencySymbol();

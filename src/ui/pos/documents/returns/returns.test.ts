@@ -132,12 +132,14 @@ test('an evening sale is found under the day that its row shows', () => {
     products: [{ productId: 'p', sku: 'LEC-1', name: 'Leche' }],
     ...fields,
   });
-  const sales = [sale('V-1', { customerName: 'Rosa' }), sale('V-2', { customerDoc: '45678912' }), sale('V-3')];
+  const onPaper = { fiscalNumber: 'B001-00000007' };
+  const sales = [sale('V-1', { customerName: 'Rosa' }), sale('V-2', { customerDoc: '45678912' }), sale('V-3', onPaper)];
   const find = (search: object) =>
     findSales(sales.map(searchableSale), { ...everySale(), ...search }).map(({ number }) => number);
   expect(find({ from: '2026-03-05', to: '2026-03-05', customer: 'named' })).toEqual(['V-1', 'V-2']);
   expect(find({ from: '2026-03-06' })).toEqual([]);
   expect(find({ text: ' lec-1 ', customer: 'walkin' })).toEqual(['V-3']);
+  for (const text of ['B001-00000007', 'b001-7']) expect(find({ text })).toEqual(['V-3']);
 
   const row: SaleReturnListRow = {
     returnId: 'r',

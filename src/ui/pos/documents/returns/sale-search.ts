@@ -1,3 +1,4 @@
+import { fiscalNumberWords } from '../../../../core/domain/document-numbers';
 import type { ReturnableSale } from '../../../../core/types/sale-lists';
 import { diaISO } from '../../../composables/moments';
 import { inDays } from './returns-list';
@@ -23,8 +24,14 @@ export interface SearchableSale {
 }
 
 export function searchableSale(sale: ReturnableSale): SearchableSale {
-  const { number, customerName = '', customerDoc = '', products } = sale;
-  const words = [number, customerName, customerDoc, ...products.flatMap(({ name, sku }) => [name, sku])];
+  const { number, fiscalNumber, customerName = '', customerDoc = '', products } = sale;
+  const words = [
+    number,
+    ...fiscalNumberWords(fiscalNumber),
+    customerName,
+    customerDoc,
+    ...products.flatMap(({ name, sku }) => [name, sku]),
+  ];
   return { sale, day: diaISO(sale.date), text: words.join(' ').toLowerCase() };
 }
 

@@ -93,7 +93,9 @@ export function useServiceInvoice() {
       return await pos.addPayment({ saleId, payment, creditOverride: false, sinComprobante: false });
     } catch (refusal) {
       // No half-issued invoice stays open.
-      await pos.voidSale({ saleId, reason: 'Factura de servicio no emitida' }).catch(() => undefined);
+      await pos
+        .voidSale({ saleId, reason: 'Factura de servicio no emitida', neverCharged: true })
+        .catch(() => undefined);
       throw refusal;
     }
   }

@@ -106,27 +106,41 @@ it('charges what is due, gives change on cash, and tells the change of this very
 
 it('moves the whole amount along to the method that the cashier goes to', async () => {
   const { tenders, charging, requests } = open();
-  tenders.moveHere(method('card'));
+  tenders.moveHere(method('card'), 'touch');
   expect(tenders.amounts).toMatchObject({ card: '80.00', cash: '' });
   expect([await charging.charge(), charging.problem]).toEqual([undefined, 'Ingresa la referencia de Tarjeta.']);
   expect(tenders.lacksReference()).toBe(true);
   tenders.references.card = ' 123 ';
+  await settle();
+  expect(charging.problem).toBe('');
   await charging.charge();
   expect(requests).toEqual([{ methodCode: 'card', amount: 80, reference: '123' }]);
 });
 
-it('lets an amount that was only moved along give way to a typed one', async () => {
+it.each([
+  ['what the arrow keys passed by goes back to cash', ['↓card', '↓transfer', '↓credit'], 'cash'],
+  ['a method that was clicked keeps it', ['card', 'credit'], 'card'],
+  ['also when the arrow keys went on from there', ['card', '↓transfer', '↓credit'], 'card'],
+  ['and when they led to it before it was clicked', ['↓card', 'card', '↓credit'], 'card'],
+  ['back at the cash, the customer pays cash', ['card', '↓cash', '↓card', '↓credit'], 'cash'],
+  ['a method whose operation number was written down was chosen', ['↓card', '#card', '↓transfer', '↓credit'], 'card'],
+])('30 of 80 on credit leave 50: %s', async (_, way, keeper) => {
   const { tenders, type } = open();
-  // On the way to the credit, the arrow keys pass by the other methods.
-  tenders.moveHere(method('card'));
-  tenders.moveHere(method('credit'));
+  for (const step of way) {
+    if (step.startsWith('#')) tenders.references[step.slice(1)] = '123';
+    else tenders.moveHere(method(step.replace('↓', '')), step.startsWith('↓') ? 'arrow' : 'touch');
+  }
+  const held = () => Object.entries(tenders.amounts).filter(([, text]) => text);
   await type('credit', '30');
-  expect(tenders.amounts).toMatchObject({ card: '50', credit: '30', cash: '' });
+  expect(Object.fromEntries(held())).toEqual({ credit: '30', [keeper]: '50' });
   await type('credit', '80');
-  expect(tenders.amounts).toMatchObject({ card: '', credit: '80', cash: '' });
-  // Back at the cash, nobody has counted any yet: a card takes its part, and there is no change to hand out.
-  await type('credit', '');
-  tenders.moveHere(method('cash'));
+  expect(held()).toEqual([['credit', '80']]);
+});
+
+it('hands out no change on cash that nobody counted', async () => {
+  const { tenders, type } = open();
+  tenders.moveHere(method('card'), 'touch');
+  tenders.moveHere(method('cash'), 'touch');
   await type('card', '30');
   expect([tenders.amounts, tenders.tally.state]).toMatchObject([{ cash: '50', card: '30' }, 'exact']);
 });
@@ -292,6 +306,8 @@ it('leaves the choice to the cashier among several notices, and after an undone 
     'Confirma el yapeo recibido antes de cobrar.',
   ]);
   yape.confirm();
+  await settle();
+  expect(charging.problem).toBe('');
   await charging.charge();
   expect(requests).toMatchObject([{ yapeVerificado: true }]);
   expect(requests[0]).not.toHaveProperty('yapeAviso');

@@ -11,13 +11,12 @@ export type Charged = { sale: 'paid'; change: number } | { sale: 'parked' };
 export function useCharge(props: CobroProps, tenders: Tenders, closing: ClosingChoices, yape: YapeConfirmation) {
   const submitting = ref(false);
   const waiting = computed(() => submitting.value || props.busy === true);
+  /** Why the last attempt charged nothing. It goes with its cause. */
   const problem = ref('');
-  watch(
-    () => props.balance,
-    () => {
-      problem.value = '';
-    },
-  );
+  const findProblem = () => tenders.problem() ?? (yape.isPending ? 'Confirma el yapeo recibido antes de cobrar.' : '');
+  watch(findProblem, (now) => {
+    if (now !== problem.value) problem.value = '';
+  });
 
   const canCharge = computed(
     () => tenders.paid > 0 && (tenders.onAccount || !tenders.missing) && !yape.isPending && !waiting.value,
@@ -25,7 +24,7 @@ export function useCharge(props: CobroProps, tenders: Tenders, closing: ClosingC
 
   async function charge(): Promise<Charged | undefined> {
     if (waiting.value) return undefined;
-    problem.value = tenders.problem() ?? (yape.isPending ? 'Confirma el yapeo recibido antes de cobrar.' : '');
+    problem.value = findProblem();
     const payment = tenders.payment(yape.stamp);
     if (problem.value || !payment) return undefined;
 

@@ -26,6 +26,8 @@ export function useTenders(props: CobroProps) {
   let cashTyped = false;
   /** The method to which the whole amount was moved, without anybody typing it. */
   let movedTo = '';
+  /** The one that somebody chose for it. The arrow keys only pass by: then it is the cash. */
+  let chosen = '';
   /** Somebody went on scanning: that product isn't in the sale. */
   const scanned = ref(false);
 
@@ -77,6 +79,7 @@ export function useTenders(props: CobroProps) {
     references.value = {};
     cashTyped = false;
     movedTo = '';
+    chosen = '';
     scanned.value = false;
   }
   const codes = computed(() => props.methods.map(({ code }) => code).join());
@@ -97,20 +100,32 @@ export function useTenders(props: CobroProps) {
       cashTyped = true;
       return;
     }
-    // What was only moved there gives way to what is typed, and keeps the rest.
+    // What was only moved there gives way to what is typed; the rest stays with the method that was chosen.
     if (movedTo) amounts.value[movedTo] = '';
     amounts.value[code] = cappedNonCash(tenders.value, amounts.value, code, props.balance, 0);
-    if (movedTo) amounts.value[movedTo] = restForCash();
+    if (movedTo) {
+      keepNumbered(movedTo);
+      movedTo = chosen && chosen !== code ? chosen : (cash.value?.code ?? movedTo);
+      amounts.value[movedTo] = restForCash();
+    }
     adjustCash();
   }
 
+  /** Whoever wrote down its operation number didn't only pass by. */
+  function keepNumbered(code: string) {
+    if (references.value[code]?.trim()) chosen = code;
+  }
+
   /** Whoever goes from the amount in cash to the empty card field means to charge it all to the card. */
-  function moveHere(entered: PaymentMethod) {
+  function moveHere(entered: PaymentMethod, by: 'arrow' | 'touch') {
     const [holder, another] = holders.value;
-    if (!holder || another || holder === entered || [holder.kind, entered.kind].includes('credit')) return;
+    if (!holder || another || [holder.kind, entered.kind].includes('credit')) return;
     if (due.value <= 0 || amountOf(holder) + TOLERANCE < due.value) return;
+    keepNumbered(holder.code);
+    if (by === 'touch' || entered.kind === 'cash') chosen = entered.code;
+    if (holder.code === entered.code) return;
     amounts.value = { [entered.code]: due.value.toFixed(2) };
-    references.value = {};
+    if (by === 'touch') references.value = {};
     cashTyped = false;
     movedTo = entered.code;
     adjustCash();

@@ -1,4 +1,4 @@
-import { computed, proxyRefs, ref } from 'vue';
+import { computed, proxyRefs, ref, watch } from 'vue';
 import { presentacionDelCodigo } from '../../../../core/domain/catalogue/product-model';
 import { productByCode, searchProducts } from '../../../../core/domain/catalogue/product-search';
 import type { ProductReadModel } from '../../../../core/types/products';
@@ -18,6 +18,14 @@ export function useProductPicker(sale: SaleTab, form: LineForm) {
   const lineBySerial = useSerialLookup(sale);
   const text = ref('');
   const term = computed(() => text.value.trim());
+
+  /** By what the product was found that waits for its quantity. */
+  let foundBy = '';
+  watch([() => form.entry.product, () => sale.draft.cart.length], ([product, lines], [, before]) => {
+    // In the sale now: the next one is looked for among all products. By now its code may be coming in.
+    if (lines > before && text.value === foundBy) text.value = '';
+    foundBy = product ? text.value : '';
+  });
 
   const presentationOf = (product: ProductReadModel, code: string) => Math.max(0, presentacionDelCodigo(product, code));
 

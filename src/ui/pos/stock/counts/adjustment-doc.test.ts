@@ -3,7 +3,9 @@ import type { CaptureCount, CreateAdjustment } from '../../../../core/types/adju
 import { captureCount } from '../../../../core/use-cases/stock/count-capture';
 import { createInventoryTake } from '../../../../core/use-cases/stock/inventory-takes';
 import { openPurchasingWindow } from '../../purchasing/testing';
-import { useAdjustmentDoc } from './useAdjustmentDoc';
+import { useAdjustmentRecord } from './useAdjustmentRecord';
+import { useCountSheet } from './useCountSheet';
+import { useLooseAdjustment } from './useLooseAdjustment';
 
 const handedIn: string[] = [];
 const { openScreen, knownProduct, settle, shop } = await openPurchasingWindow(undefined, {
@@ -23,7 +25,7 @@ const phone = await knownProduct('celular', { trackingMode: 'serial' });
 const yogurt = await knownProduct('yogur', { esPerecedero: true });
 
 it('hands in no goods without their serials, added with the very press that registers', async () => {
-  const doc = await openScreen('ajuste-doc', {}, () => useAdjustmentDoc());
+  const doc = await openScreen('ajuste-doc', {}, () => useLooseAdjustment(useAdjustmentRecord()));
   doc.loose.add({ product: phone, quantity: -1, unitCode: 'unit', conversionFactor: 1 });
   await doc.register();
   expect([doc.loose.missing(), handedIn]).toEqual(['«celular»: faltan series, una por unidad.', []]);
@@ -34,11 +36,10 @@ it('keeps a sheet open while its last line lacks the expiry that only the shelf 
     ...shop.as('admin'),
     ...{ type: 'saldo_inicial', locationIds: ['tienda'], startDate: '2026-03-02', terminalSeries: '01' },
   });
-  const doc = await openScreen('ajuste-doc', { takeId }, () => useAdjustmentDoc({ takeId }));
-  const line = { lineId: 'l1', quantity: 2, unitCode: 'unit', conversionFactor: 1 };
-  doc.lines.put({ productId: yogurt.productId, line });
-  await doc.deliver();
-  expect([doc.missingTrace, handedIn]).toEqual([
+  const sheet = await openScreen('ajuste-doc', { takeId }, () => useCountSheet(useAdjustmentRecord({ takeId })));
+  sheet.add(yogurt.productId, { quantity: 2, unitCode: 'unit', conversionFactor: 1 });
+  await sheet.deliver();
+  expect([sheet.missingTrace, handedIn]).toEqual([
     '«yogur» es perecedero: falta el vencimiento en una de sus líneas.',
     [],
   ]);

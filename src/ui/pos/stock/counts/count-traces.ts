@@ -1,6 +1,7 @@
 import { countedBaseQty } from '../../../../core/domain/stock/adjustments';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { missingOf, trackedGoodsOf } from '../../../composables/tracked-goods';
+import type { CountedProduct } from './counted-products';
 import type { CountedLine } from './useUnsavedLines';
 
 /** What tells the units of a line apart. */
@@ -26,4 +27,19 @@ export function traceWarning(product: Traced, line: CountedLine) {
     lot: `${name} se rastrea por lote: falta el código en una de sus líneas.`,
     expiry: `${name} es perecedero: falta el vencimiento en una de sus líneas.`,
   }[missing];
+}
+
+/** The first of such reasons on a paper. */
+export function missingTraceOf(
+  products: readonly CountedProduct[],
+  productOf: (productId: string) => ProductReadModel | undefined,
+) {
+  for (const { productId, lines } of products) {
+    const product = productOf(productId);
+    for (const line of product ? lines : []) {
+      const warning = product && traceWarning(product, line);
+      if (warning) return warning;
+    }
+  }
+  return '';
 }

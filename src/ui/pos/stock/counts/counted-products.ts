@@ -1,5 +1,6 @@
+import { roundQuantity } from '../../../../core/domain/rounding';
 import { countedBaseQty } from '../../../../core/domain/stock/adjustments';
-import type { AdjustmentItem } from '../../../../core/types/adjustments';
+import type { AdjustmentItem, CountDifference } from '../../../../core/types/adjustments';
 import type { ProductReadModel } from '../../../../core/types/products';
 import type { CountedLine, LineChange } from './useUnsavedLines';
 
@@ -40,4 +41,15 @@ export function countedProducts(
     .map((product) => ({ product: { ...product, counted: countedBaseQty(product.lines) }, last: lastCounted(product) }))
     .sort((one, other) => (one.last === other.last ? 0 : one.last < other.last ? 1 : -1))
     .map(({ product }) => product);
+}
+
+/**
+ * A product of a paper beside the stock, which is told of all sheets of a take together. What was counted last the core
+ * may not have seen yet: then only the count is sure.
+ */
+export function againstStock({ counted }: Pick<CountedProduct, 'counted'>, told?: CountDifference) {
+  const elsewhere = told ? roundQuantity(told.counted - told.onPaper) : 0;
+  const all = roundQuantity(counted + elsewhere);
+  if (told?.onPaper !== counted) return { counted: all, elsewhere };
+  return { counted: all, elsewhere, difference: told.difference, system: roundQuantity(all - told.difference) };
 }

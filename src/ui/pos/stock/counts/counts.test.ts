@@ -4,8 +4,8 @@ import { aProduct } from '../../../../core/testing/records';
 import type { AdjustmentReadModel, AdjustmentReason, CountLine } from '../../../../core/types/adjustments';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { traceWarning } from './count-traces';
-import { countedProducts } from './counted-products';
-import { closeBlocker, lotsOf, takeProducts, takeWorkers } from './take-products';
+import { againstStock, countedProducts } from './counted-products';
+import { closeBlocker, lotsOf, stockBeforeLoad, takeProducts, takeWorkers } from './take-products';
 import { unidentifiedCodes } from './unidentified-codes';
 import { useLooseLines } from './useLooseLines';
 import { type LineChange, useUnsavedLines } from './useUnsavedLines';
@@ -111,6 +111,23 @@ describe('lines that the core doesn’t hold yet', () => {
   });
 });
 
+it.each([
+  [
+    'sold from since',
+    { counted: 30, onPaper: 30, difference: 0 },
+    { counted: 30, elsewhere: 0, difference: 0, system: 30 },
+  ],
+  [
+    'on two sheets',
+    { counted: 42, onPaper: 30, difference: -3 },
+    { counted: 42, elsewhere: 12, difference: -3, system: 45 },
+  ],
+  ['counted on since', { counted: 41, onPaper: 29, difference: -4 }, { counted: 42, elsewhere: 12 }],
+  ['not asked about yet', undefined, { counted: 30, elsewhere: 0 }],
+])('30 bags, %s, stand beside the stock', (_what, told, shown) => {
+  expect(againstStock({ counted: 30 }, told && { productId: 'Arroz', ...told })).toEqual(shown);
+});
+
 describe('a loose adjustment', () => {
   const reason = ref<AdjustmentReason>('ajuste_manual');
   const counted = (quantity: number, of = product('Sal')) => ({
@@ -172,6 +189,19 @@ describe('a take', () => {
       { userId: 'luis', units: 13, products: 3, sheets: ['AJ-1', 'AJ-2'] },
       { userId: 'ana', units: 1, products: 1, sheets: ['AJ-2'] },
     ]);
+  });
+
+  it.each([
+    [[], 0, ''],
+    [[], 10, 'Ya hay 10 en stock que esta toma no ingresó: quedarán 20'],
+    [[], -3, 'Se vendieron 3 sin stock: quedarán 7'],
+    // Eight entered by the take, three of them sold.
+    [[line('2', { quantity: 8, ...applied })], 5, ''],
+    [[line('2', { quantity: 8, ...applied })], 12, 'Ya hay 4 en stock que esta toma no ingresó: quedarán 22'],
+  ])('an initial load of 10, with %o registered and %d in stock, tells what it adds to', (entered, balance, told) => {
+    const load = sheet('AJ-1', { Arroz: [line('1', { quantity: 10 }), ...entered] }, { locationId: 'tienda' });
+    const [rice] = takeProducts('saldo_inicial', [load], new Map(), () => undefined);
+    expect(rice && stockBeforeLoad(rice, () => balance)).toBe(told);
   });
 
   it('registers goods with lot, expiry or serials only in a first load', () => {

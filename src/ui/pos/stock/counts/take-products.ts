@@ -87,6 +87,33 @@ export function takeProducts(
     .sort((one, other) => one.name.localeCompare(other.name, 'es'));
 }
 
+/**
+ * An initial load adds to what stands there, so it tells of what it didn't enter itself: "Ya hay 10 en stock que esta
+ * toma no ingresó: quedarán 20". `ownedIn` gives the product's stock at a place.
+ */
+export function stockBeforeLoad(
+  { lines, pending, pendingLines }: TakeProduct,
+  ownedIn: (locationId: string) => number,
+) {
+  if (pendingLines === 0) return '';
+  let there = 0;
+  let oversold = 0;
+  let balance = 0;
+  for (const locationId of new Set(lines.map(({ sheet }) => sheet.locationId))) {
+    const held = ownedIn(locationId);
+    const entered = lines.filter(({ line, sheet }) => line.appliedAt && sheet.locationId === locationId);
+    balance += held;
+    oversold += Math.max(0, -held);
+    there += Math.max(0, held - countedBaseQty(entered.map(({ line }) => line)));
+  }
+  const known = [
+    there > 0 && `ya hay ${roundQuantity(there)} en stock que esta toma no ingresó`,
+    oversold > 0 && `se vendieron ${roundQuantity(oversold)} sin stock`,
+  ];
+  const text = known.filter(Boolean).join(' y ');
+  return text && `${text.charAt(0).toUpperCase()}${text.slice(1)}: quedarán ${roundQuantity(balance + pending)}`;
+}
+
 /** "Lote L-7 · Vence 31/01/2030", or how many there are. */
 export function lotsOf({ lines }: TakeProduct) {
   const lots = new Map<string, string>();
@@ -140,15 +167,19 @@ export function takeWorkers(sheets: readonly AdjustmentReadModel[]): TakeWorker[
   return workers.sort((one, other) => other.units - one.units);
 }
 
+/** "Arroz, Leche y 3 más" */
+export function someOf(all: readonly string[]) {
+  const names = [...new Set(all)];
+  return names.slice(0, 2).join(', ') + (names.length > 2 ? ` y ${names.length - 2} más` : '');
+}
+
 /** Why the take can't be closed yet. */
 export function closeBlocker(sheets: readonly AdjustmentReadModel[], pendingCodes: number) {
   const waiting = sheets.flatMap(({ items }) =>
     items.filter(({ countLines = [] }) => countLines.some(isPending)).map(({ name }) => name),
   );
-  const names = [...new Set(waiting)];
-  if (names.length > 0) {
-    const more = names.length > 2 ? ` y ${names.length - 2} más` : '';
-    return `falta registrar ${names.slice(0, 2).join(', ')}${more} — tíldalos en «Por registrar» y aprieta Registrar selección`;
+  if (waiting.length > 0) {
+    return `falta registrar ${someOf(waiting)} — tíldalos en «Por registrar» y aprieta Registrar selección`;
   }
   return pendingCodes > 0 ? `${pendingCodes} código(s) sin identificar — asígnalos o descártalos arriba` : '';
 }

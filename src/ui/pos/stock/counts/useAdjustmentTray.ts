@@ -44,10 +44,13 @@ export function useAdjustmentTray() {
   const own = computed(() =>
     adjustments.value.filter(({ createdBy }) => canManage.value || createdBy === pos.currentUserId),
   );
+  /** For a manager, who finds it on top. */
+  const waits = ({ status, takeId }: AdjustmentHead) => canManage.value && status === 'in_review' && !takeId;
   const documents = computed(() =>
     own.value
       // An empty draft is a sheet that somebody opened and left.
       .filter(({ status, recountOf, itemCount }) => status !== 'draft' || recountOf || itemCount > 0)
+      .toSorted((one, other) => Number(waits(other)) - Number(waits(one)))
       .map((adjustment) => ({
         ...adjustment,
         place: labelOf(adjustment.locationId),

@@ -28,9 +28,10 @@ interface CountEntryRules {
   /** A count says what is there, an adjustment what comes or goes. */
   counts: () => boolean;
   add: (counted: Counted) => void;
-  /** Whether codes that the catalogue lacks are written down, and the one that stands in the box was: then the next follows. */
-  notesUnknown: () => boolean;
-  noteUnknown: () => Promise<boolean>;
+  /** Where codes that the catalogue lacks are written down. */
+  notesUnknown?: () => boolean;
+  /** True once the one that stands in the box is: the next follows. */
+  noteUnknown?: () => Promise<boolean>;
 }
 
 const untouched = { presIndex: 0, quantity: '1', place: '' };
@@ -43,7 +44,7 @@ const isSignedNumber = (text: string) => text.trim() !== '' && isNumber(text.rep
  * A product is scanned or searched, and waits for its quantity until Enter. Whoever scans the next one needs no Enter:
  * that adds the one that waits.
  */
-export function useCountEntry({ counts, add, notesUnknown, noteUnknown }: CountEntryRules) {
+export function useCountEntry({ counts, add, notesUnknown = () => false, noteUnknown }: CountEntryRules) {
   const { index, ready } = useCatalogue();
   const typed = reactive({ ...untouched });
   const error = ref('');
@@ -104,7 +105,7 @@ export function useCountEntry({ counts, add, notesUnknown, noteUnknown }: CountE
   }
 
   const take = (code: string) => (isOneMore(code) ? step(1) : waiting.scan(code, box.takeScan));
-  const takeBehindUnknown = async (code: string) => ((await noteUnknown()) ? take(code) : waiting.hold(code));
+  const takeBehindUnknown = async (code: string) => ((await noteUnknown?.()) ? take(code) : waiting.hold(code));
 
   /** The same goods once more are one more of them, unless somebody has typed how many. */
   function isOneMore(code: string) {

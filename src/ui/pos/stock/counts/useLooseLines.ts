@@ -61,3 +61,5 @@ export function useLooseLines(reason: Readonly<Ref<AdjustmentReason>>) {
       }),
   });
 }
+
+export type LooseLines = ReturnType<typeof useLooseLines>;

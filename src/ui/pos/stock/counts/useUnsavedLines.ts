@@ -1,10 +1,14 @@
 import { onBeforeUnmount, proxyRefs, ref, shallowRef } from 'vue';
-import type { CountLine } from '../../../../core/types/adjustments';
+import type { Counting, CountLine, CountLineInput } from '../../../../core/types/adjustments';
 import { formatError } from '../../../stores/format-error';
 
 /** A line as it is counted or corrected. Its id is made here: sent twice, it is still one line. */
-export type CountedLine = Omit<CountLine, 'countedBy' | 'countedAt'> &
-  Partial<Pick<CountLine, 'countedBy' | 'countedAt'>>;
+export type CountedLine = Omit<CountLine, keyof Counting> & Partial<Counting>;
+
+/** As it is sent: who counted it when, and whether it is registered, only the core says. */
+export function asCounted({ countedBy, countedAt, correctedAt, appliedAt, ...line }: CountedLine): CountLineInput {
+  return line;
+}
 
 export interface LineChange {
   productId: string;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { PromotionReadModel } from '../../../../core/types/promotions';
 import { openTestWindow } from '../../../stores/testing';
-import { isLiquidationOf, markdownsByLot } from './markdown-reach';
+import { markdownsByLot } from './markdown-reach';
 import { chipText, reachText } from './markdown-texts';
 
 // Days are told by the shop's clock.
@@ -68,19 +68,4 @@ it('tells how far a promotion still goes', () => {
   expect(reachText(markdown({ maxUnits: 20, unitsUsed: 20 }))).toBe(
     'Remate — se agotó (ya salieron 20 desde que empezó); sigue vigente hasta 20/05/2026',
   );
-});
-
-it('lets the dialog change the shop’s own liquidation of the product, no wider campaign', () => {
-  const shop = ['tienda', 'almacen'];
-  const cases: [Partial<PromotionReadModel>, boolean][] = [
-    [{ locationIds: shop }, true],
-    [{ locationIds: ['tienda'] }, true],
-    [{ locationIds: [] }, false],
-    [{ locationIds: ['tienda', 'otro-local'] }, false],
-    [{ locationIds: shop, productIds: ['yogur', 'leche'] }, false],
-    [{ locationIds: shop, fixedPriceFactor: 6 }, false],
-    [{ locationIds: shop, benefit: 'percent' }, false],
-  ];
-  for (const [fields, isOwn] of cases)
-    expect(isLiquidationOf(markdown(fields), 'yogur', shop), fields.benefit).toBe(isOwn);
 });

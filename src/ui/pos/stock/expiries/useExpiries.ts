@@ -2,18 +2,18 @@ import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import { coberturaPerecedera } from '../../../../core/domain/catalogue/perishables';
 import { productByCode } from '../../../../core/domain/catalogue/product-search';
 import { roundQuantity } from '../../../../core/domain/rounding';
-import { resolveLineSite } from '../../../../core/domain/settings/sites';
 import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
 import { fold, oldestFirst } from '../../../../core/domain/text';
 import type { ExpiringLotRow } from '../../../../core/types/inventory-views';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { PromotionReadModel } from '../../../../core/types/promotions';
+import { liquidationNotice, runningLiquidation } from '../../../components/liquidation/running-liquidation';
 import type { LiquidationInput } from '../../../components/liquidation/useLiquidation';
 import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
-import { currentMarkdowns, isLiquidationOf, markdownsByLot } from './markdown-reach';
+import { markdownsByLot } from './markdown-reach';
 
 /** What expires within the month, what is being done about it, and a markdown for what would be lost. */
 export function useExpiries() {
@@ -62,12 +62,8 @@ export function useExpiries() {
   });
 
   /** The liquidation that already runs for the lot's product in its shop. */
-  function liquidationOf(lot: ExpiringLotRow) {
-    const { locationIds } = resolveLineSite(locations.value, lot.locationId);
-    return currentMarkdowns(promotions.value, lot, readAt.value).find((promotion) =>
-      isLiquidationOf(promotion, lot.productId, locationIds),
-    );
-  }
+  const liquidationOf = (lot: ExpiringLotRow) =>
+    runningLiquidation(promotions.value, locations.value, lot, readAt.value);
 
   const { busy, error: failure, run } = useAction();
   /** Whose dialog is being prepared. */
@@ -138,11 +134,8 @@ export function useExpiries() {
       }),
     /** The dialog has made, changed or ended a markdown. */
     settled(text: string) {
-      const state = dialog.value?.existing ? 'actualizada' : 'creada';
+      notice.value = liquidationNotice(text, dialog.value?.existing, `Promoción «${text}»`);
       dialog.value = undefined;
-      notice.value = text.endsWith('terminada')
-        ? `${text}. El precio vuelve al de siempre.`
-        : `Promoción «${text}» ${state}. Corre desde ahora hasta el vencimiento, solo en este local.`;
     },
   });
 }

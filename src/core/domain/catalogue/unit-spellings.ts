@@ -1,0 +1,30 @@
+import { fold } from '../text';
+import { UNIT_CATALOG, unitPhrase } from './unit-catalog';
+
+/** What lists of shops and suppliers write, beside a unit's code and its name for one and for several. */
+const SHORT_FORMS: Readonly<Record<string, readonly string[]>> = {
+  unit: ['u', 'un', 'uni', 'und', 'unds', 'unid', 'unids', 'niu'],
+  pack: ['packs', 'paq', 'pqt', 'pqte'],
+  box: ['cj', 'cja', 'cjs', 'bx'],
+  dozen: ['doc', 'dna', 'dz', 'dzn'],
+  sixpack: ['six pack', 'six packs', 'sixpacks'],
+  bag: ['bls'],
+  bottle: ['bot'],
+  kg: ['kilo', 'kilos', 'kgs', 'kgr', 'kgrs', 'kgm'],
+  g: ['gr', 'grs', 'gms', 'grm'],
+  lb: ['lbs'],
+  l: ['lt', 'lts', 'ltr', 'ltrs'],
+  ml: ['mls', 'mlt'],
+  gal: ['gl', 'gls', 'gln', 'gll'],
+  m: ['mt', 'mts', 'mtr'],
+  cm: ['cms'],
+};
+
+const codeBySpelling = new Map(
+  UNIT_CATALOG.flatMap(({ code, name }) =>
+    [code, name, unitPhrase(code, 2), ...(SHORT_FORMS[code] ?? [])].map((spelling) => [fold(spelling), code] as const),
+  ),
+);
+
+/** The unit that a folded text names, with or without the points of an abbreviation. */
+export const unitNamed = (text: string) => codeBySpelling.get(text.replaceAll('.', '').trim());

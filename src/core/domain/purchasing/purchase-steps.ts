@@ -1,0 +1,222 @@
+import type { PurchaseEvents } from '../../types/purchase-events';
+import type {
+  IncompleteReason,
+  PurchaseItem,
+  PurchaseReadModel,
+  PurchaseStatus,
+  ReceiptCorrection,
+} from '../../types/purchases';
+import { totalsOf } from '../sales/sale-model';
+import { compareText } from '../text';
+import { pricePurchaseLine } from './purchase-lines';
+
+/*
+ * What each step makes of a receipt, for the till that takes it and for those that hear of it. Two tills may work on one
+ * delivery while apart: a step changes only what it is about, and a till takes its own steps again on top of what it
+ * hears late. Whether a step is allowed, its command has asked.
+ */
+
+type Told<Type extends keyof PurchaseEvents> = PurchaseEvents[Type];
+
+/** Goods that are here weigh more than a draft that somebody discarded meanwhile, and an invoice more than an approval. */
+const PROGRESS: Readonly<Record<PurchaseStatus, number>> = {
+  draft: 0,
+  cancelled: 1,
+  incomplete: 2,
+  approved: 3,
+  received: 4,
+};
+
+const furthest = ({ status }: Pick<PurchaseReadModel, 'status'>, next: PurchaseStatus) =>
+  PROGRESS[next] > PROGRESS[status] ? next : status;
+
+/** Neither in preparation nor called off: its goods are here. */
+export const hasArrived = ({ status }: Pick<PurchaseReadModel, 'status'>) => PROGRESS[status] > PROGRESS.cancelled;
+
+/** Totals and what the receipt lacks follow from the rest of it. */
+const withSums = (purchase: PurchaseReadModel): PurchaseReadModel => ({
+  ...purchase,
+  totals: totalsOf(purchase.items),
+  incompleteReason:
+    purchase.status === 'incomplete' || purchase.status === 'approved' ? incompleteReasonOf(purchase) : undefined,
+});
+
+function incompleteReasonOf({ supplierName, items }: PurchaseReadModel): IncompleteReason {
+  if (!supplierName.trim()) return 'missing_supplier';
+  return items.some((line) => !(line.unitCost > 0)) ? 'cost_provisional' : 'missing_detail';
+}
+
+/** A draft is saved whole. Received elsewhere meanwhile, it stays what was received. */
+export const afterDraftSaved = (known: PurchaseReadModel, saved: PurchaseReadModel): PurchaseReadModel =>
+  hasArrived(known) ? known : { ...saved, status: known.status };
+
+/** Lines added after the goods came are known by their id, the others by their place. */
+export function afterLineAdded(
+  purchase: PurchaseReadModel,
+  { item, lineIndex = purchase.items.length }: Pick<Told<'PurchaseItemAdded'>, 'item' | 'lineIndex'>,
+): PurchaseReadModel {
+  const { lineId } = item;
+  if (lineId)
+    return withSums({ ...purchase, items: [...purchase.items.filter((line) => line.lineId !== lineId), item] });
+  // The reception has told what became of it.
+  if (hasArrived(purchase) && lineIndex < purchase.items.length) return purchase;
+  return withSums({
+    ...purchase,
+    items: [...purchase.items.slice(0, lineIndex), item, ...purchase.items.slice(lineIndex + 1)],
+  });
+}
+
+type Reception = Pick<Told<'PurchaseReceived'>, 'receivedAt'> & Partial<Told<'PurchaseReceived'>>;
+
+/**
+ * The delivery is what was received, not what somebody else makes of its draft. Where two people receive it, what was
+ * corrected since and who is said to have delivered it stay.
+ */
+const afterReception = (
+  purchase: PurchaseReadModel,
+  { receivedAt, items, supplierName, ...header }: Reception,
+  status: 'incomplete' | 'received',
+) => {
+  const { purchaseOrderId, supplierId, documentNumber } = header;
+  // Events of earlier versions tell no more than when.
+  const isTold = supplierName !== undefined;
+  return withSums({
+    ...purchase,
+    status: furthest(purchase, status),
+    receivedAt,
+    ...(isTold && { purchaseOrderId }),
+    ...(isTold && purchase.status !== 'received' && { supplierId, supplierName, documentNumber }),
+    ...(items && { items: hasArrived(purchase) ? withCorrections(purchase, items) : items }),
+  });
+};
+
+export const afterDirectReception = (purchase: PurchaseReadModel, told: Reception) =>
+  afterReception(purchase, told, 'received');
+
+export const afterIncompleteReception = (purchase: PurchaseReadModel, told: Reception) =>
+  afterReception(purchase, told, 'incomplete');
+
+/** The lines as received, with what is known of them since. */
+function withCorrections(known: PurchaseReadModel, received: readonly PurchaseItem[]) {
+  const lines = received.map((line, lineIndex) => {
+    const now = known.items[lineIndex];
+    if (now?.productId !== line.productId || now.lineId !== line.lineId) return line;
+    const { costReconciledAt, unitCost, taxRate, quantity } = now;
+    const isRecounted = correctionsOf(known, lineIndex).length > 0;
+    if (!costReconciledAt && !isRecounted) return line;
+    return pricePurchaseLine({
+      ...line,
+      ...(costReconciledAt && { costReconciledAt, unitCost, taxRate }),
+      ...(isRecounted && { quantity }),
+    });
+  });
+  const told = new Set(received.map(({ lineId }) => lineId));
+  return [...lines, ...known.items.filter(({ lineId }) => lineId && !told.has(lineId))];
+}
+
+export const afterApproval = (purchase: PurchaseReadModel) =>
+  withSums({ ...purchase, status: furthest(purchase, 'approved') });
+
+export const afterCompletion = (
+  purchase: PurchaseReadModel,
+  { supplierId, supplierName, documentNumber, completedAt }: Omit<Told<'PurchaseCompleted'>, 'purchaseId'>,
+) => withSums({ ...purchase, supplierId, supplierName, documentNumber, completedAt, status: 'received' });
+
+/** Only a draft can be called off. */
+export const afterCancelling = (purchase: PurchaseReadModel): PurchaseReadModel => ({
+  ...purchase,
+  status: furthest(purchase, 'cancelled'),
+});
+
+/** Once the invoice is here, it tells who delivered. */
+export const afterSupplierUpdate = (
+  purchase: PurchaseReadModel,
+  {
+    supplierId,
+    supplierName,
+    documentNumber,
+  }: Pick<Told<'PurchaseSupplierUpdated'>, 'supplierId' | 'supplierName' | 'documentNumber'>,
+) => (purchase.status === 'received' ? purchase : withSums({ ...purchase, supplierId, supplierName, documentNumber }));
+
+/** A line as a step tells it, and where it stands here: others may have added lines before it. */
+const placeOf = ({ items }: Pick<PurchaseReadModel, 'items'>, line: PurchaseItem, lineIndex: number) =>
+  line.lineId
+    ? items.findIndex(({ lineId }) => lineId === line.lineId)
+    : items[lineIndex]?.productId === line.productId && !items[lineIndex].lineId
+      ? lineIndex
+      : -1;
+
+export const changeLine = (
+  purchase: PurchaseReadModel,
+  place: number,
+  changes: Partial<Pick<PurchaseItem, 'quantity' | 'unitCost' | 'taxRate' | 'costReconciledAt'>>,
+) =>
+  withSums({
+    ...purchase,
+    items: purchase.items.map((line, index) => (index === place ? pricePurchaseLine({ ...line, ...changes }) : line)),
+  });
+
+/** The price alone, whatever was counted meanwhile; of two the later one holds, as in the stock's layers. */
+export function afterLatePrice(
+  purchase: PurchaseReadModel,
+  { items, lineIndex, reconciledAt }: Pick<Told<'PurchaseItemCostUpdated'>, 'items' | 'lineIndex' | 'reconciledAt'>,
+) {
+  const told = items[lineIndex];
+  const place = told ? placeOf(purchase, told, lineIndex) : -1;
+  const isOutdated = (purchase.items[place]?.costReconciledAt ?? '') > reconciledAt;
+  if (!told || place < 0 || isOutdated) return purchase;
+  const { unitCost, taxRate } = told;
+  return changeLine(purchase, place, { unitCost, taxRate, costReconciledAt: reconciledAt });
+}
+
+/** What was said of a line's quantity since its goods came, oldest first. */
+export const correctionsOf = (
+  { items, corrections = [] }: Pick<PurchaseReadModel, 'items' | 'corrections'>,
+  lineIndex: number,
+) => {
+  const line = items[lineIndex];
+  return corrections.filter((correction) =>
+    line?.lineId
+      ? correction.lineId === line.lineId
+      : !correction.lineId && correction.lineIndex === lineIndex && correction.productName === line?.name,
+  );
+};
+
+const byMoment = (one: ReceiptCorrection, other: ReceiptCorrection) =>
+  compareText(one.correctedAt, other.correctedAt) ||
+  compareText(one.correctedBy, other.correctedBy) ||
+  one.newQuantity - other.newQuantity;
+
+/** The quantity alone, also where the invoice came meanwhile: it is then compared with what was counted. */
+export function afterRecount(
+  purchase: PurchaseReadModel,
+  {
+    items,
+    lineIndex,
+    previousQuantity,
+    newQuantity,
+    reason,
+  }: Pick<
+    Told<'PurchaseReceiptQuantityAdjusted'>,
+    'items' | 'lineIndex' | 'previousQuantity' | 'newQuantity' | 'reason'
+  >,
+  signed: Pick<ReceiptCorrection, 'correctedBy' | 'correctedAt'>,
+) {
+  const told = items[lineIndex];
+  if (!told) return purchase;
+  const { lineId, name: productName } = told;
+  const correction: ReceiptCorrection = {
+    lineIndex,
+    ...(lineId && { lineId }),
+    productName,
+    previousQuantity,
+    newQuantity,
+    reason,
+    ...signed,
+  };
+  const others = (purchase.corrections ?? []).filter(
+    (one) => byMoment(one, correction) !== 0 || one.productName !== productName,
+  );
+  const corrections = [...others, correction].sort(byMoment);
+  return changeLine({ ...purchase, corrections }, placeOf(purchase, told, lineIndex), { quantity: newQuantity });
+}

@@ -1,0 +1,44 @@
+import type { CountLine } from '../../types/adjustments';
+import type { StockMovementReadModel } from '../../types/stock';
+import { roundQuantity } from '../rounding';
+import { countedBaseQty } from './adjustments';
+import { cantidadConSigno } from './kardex';
+
+/** What the stock knows of a counted product at its place. */
+export interface CountedStock {
+  balance: number;
+  /** What the count itself has brought into the balance so far, signed. */
+  booked: number;
+  /** All others since the first of the lines was counted. */
+  movements: readonly StockMovementReadModel[];
+}
+
+const sumOf = (quantities: readonly number[]) => quantities.reduce((sum, quantity) => sum + quantity, 0);
+
+/**
+ * How much more was counted than the stock held when it was counted. What moved since is no difference, and neither is
+ * what moved from one line to the next: while one shelf after another is counted the shop goes on selling, and nobody
+ * knows whether from a shelf already counted. The same holds for a quantity put right later, which may tell what lay
+ * there at first or what lies there by then.
+ *
+ * Once an inventory take has set the count against the stock, goods found later add to it. What had been counted by
+ * then, though its product was only named later, still belongs to the count.
+ */
+export function countDifference(lines: readonly CountLine[], { balance, booked, movements }: CountedStock) {
+  const [setAt = '~'] = lines.flatMap(({ appliedAt }) => appliedAt ?? []).sort();
+  const together = lines.filter(({ countedAt }) => countedAt <= setAt);
+  const moments = together.flatMap(({ countedAt, correctedAt = countedAt }) => [countedAt, correctedAt]).sort();
+  const [first = ''] = moments;
+  const last = moments.at(-1) ?? first;
+
+  const since = movements.filter(({ createdAt }) => createdAt > first);
+  const held = balance - booked - sumOf(since.map(cantidadConSigno));
+  const meanwhile = since.filter(({ createdAt }) => createdAt <= last).map(cantidadConSigno);
+  const least = held + sumOf(meanwhile.filter((quantity) => quantity < 0));
+  const most = held + sumOf(meanwhile.filter((quantity) => quantity > 0));
+
+  const counted = countedBaseQty(together);
+  const difference = countedBaseQty(lines) - Math.min(Math.max(counted, least), most);
+  // Where more was sold since than had been counted, there were goods that nobody has counted yet.
+  return roundQuantity(Math.max(difference, booked - Math.max(0, balance)));
+}

@@ -1,0 +1,122 @@
+import type { LandedCostReadModel } from './landed-costs';
+import type { PurchaseOrderLine, PurchaseOrderReadModel } from './purchase-orders';
+import type { PurchaseItem, PurchaseReadModel } from './purchases';
+import type { BookedLateCosts } from './stock';
+import type { SupplierInvoiceReadModel } from './supplier-invoices';
+
+/** What the events of a receipt carry. Goods that came in have events of their own. */
+export interface PurchaseEvents {
+  PurchaseCreated: Pick<
+    PurchaseReadModel,
+    | 'purchaseId'
+    | 'purchaseOrderId'
+    | 'supplierId'
+    | 'supplierName'
+    | 'locationId'
+    | 'documentNumber'
+    | 'internalNumber'
+    | 'supplierDispatchGuide'
+  > & { internalSeq: number };
+  PurchaseDraftSaved: {
+    purchase: PurchaseReadModel;
+    /** When the draft took its number with this event. */
+    internalSeq?: number;
+  };
+  PurchaseItemAdded: Pick<PurchaseReadModel, 'purchaseId' | 'totals'> & {
+    item: PurchaseItem;
+    /** Events of earlier versions lack it. */
+    lineIndex?: number;
+  };
+  PurchaseReceived: Reception;
+  PurchaseReceivedIncomplete: Reception & Pick<PurchaseReadModel, 'incompleteReason'>;
+  PurchaseApproved: { purchaseId: string; approvedAt: string };
+  PurchaseCompleted: Pick<PurchaseReadModel, 'purchaseId' | 'supplierId' | 'supplierName' | 'documentNumber'> & {
+    completedAt: string;
+  };
+  PurchaseCancelled: { purchaseId: string; reason: string };
+  PurchaseSupplierUpdated: Pick<
+    PurchaseReadModel,
+    'purchaseId' | 'supplierId' | 'supplierName' | 'documentNumber' | 'incompleteReason'
+  >;
+  PurchaseItemCostUpdated: Pick<PurchaseReadModel, 'purchaseId' | 'items' | 'totals' | 'incompleteReason'> &
+    BookedLateCosts & {
+      lineIndex: number;
+      sourceLineId: string;
+      previousUnitCost: number;
+      newUnitCost: number;
+      reconciledAt: string;
+    };
+  PurchaseReceiptQuantityAdjusted: Pick<PurchaseReadModel, 'purchaseId' | 'items' | 'totals'> & {
+    lineIndex: number;
+    previousQuantity: number;
+    newQuantity: number;
+    reason: string;
+    /** Absent: at the event's time. */
+    correctedAt?: string;
+  };
+}
+
+/** The whole delivery, since others may still be changing its draft. Events of earlier versions tell less. */
+type Reception = Pick<PurchaseReadModel, 'purchaseId' | 'totals'> &
+  Partial<Pick<PurchaseReadModel, 'purchaseOrderId' | 'supplierId' | 'supplierName' | 'documentNumber' | 'items'>> & {
+    receivedAt: string;
+  };
+
+/** What the events of a purchase order carry. */
+export interface PurchaseOrderEvents {
+  PurchaseOrderCreated: Pick<
+    PurchaseOrderReadModel,
+    | 'purchaseOrderId'
+    | 'supplierId'
+    | 'supplierName'
+    | 'internalNumber'
+    | 'documentNumber'
+    | 'locationId'
+    | 'expectedDate'
+  >;
+  PurchaseOrderUpdated: Pick<
+    PurchaseOrderReadModel,
+    'purchaseOrderId' | 'supplierId' | 'supplierName' | 'locationId' | 'expectedDate' | 'items' | 'totals'
+  >;
+  PurchaseOrderItemAdded: Pick<PurchaseOrderReadModel, 'purchaseOrderId' | 'totals'> & { item: PurchaseOrderLine };
+  /** With the order as it was approved, since others may still be changing it. Earlier versions don't tell it. */
+  PurchaseOrderApproved: Pick<PurchaseOrderReadModel, 'purchaseOrderId' | 'totals'> &
+    Partial<Pick<PurchaseOrderReadModel, 'supplierId' | 'supplierName' | 'locationId' | 'expectedDate' | 'items'>> & {
+      approvedAt: string;
+    };
+  PurchaseOrderReceived: Pick<PurchaseOrderReadModel, 'purchaseOrderId' | 'status'> & {
+    purchaseId: string;
+    receivedAt: string;
+  };
+  PurchaseOrderCancelled: { purchaseOrderId: string; reason: string };
+  PurchaseOrderClosedShort: { purchaseOrderId: string } & Required<Pick<PurchaseOrderReadModel, 'closedShort'>>;
+}
+
+/** A receipt that an invoice took in, or gave free again. */
+export interface ReceiptUpdate {
+  purchaseId: string;
+  invoiceId: string | null;
+}
+
+interface InvoiceSaved {
+  invoice: SupplierInvoiceReadModel;
+  receiptUpdates?: ReceiptUpdate[];
+  /** Why it was cancelled. */
+  reason?: string;
+}
+
+/** What the events of a supplier's invoice carry. */
+export interface SupplierInvoiceEvents {
+  SupplierInvoiceCreated: InvoiceSaved;
+  SupplierInvoiceMatched: InvoiceSaved;
+  SupplierInvoiceUnmatched: InvoiceSaved;
+  SupplierInvoiceCancelled: InvoiceSaved;
+  SupplierInvoiceDiscrepancyApproved: InvoiceSaved;
+}
+
+/** What the events of freight and other landed costs carry. */
+export interface LandedCostEvents {
+  LandedCostDrafted: { landedCost: LandedCostReadModel };
+  LandedCostDraftDiscarded: { landedCostId: string; tenantId: string };
+  LandedCostRecorded: { landedCost: LandedCostReadModel } & BookedLateCosts;
+}

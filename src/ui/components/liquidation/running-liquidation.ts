@@ -1,0 +1,58 @@
+import { promotionUnitsLeft } from '../../../core/domain/catalogue/promotions';
+import { resolveLineSite } from '../../../core/domain/settings/sites';
+import type { LocationReadModel } from '../../../core/types/locations';
+import type { PromotionReadModel } from '../../../core/types/promotions';
+
+interface Goods {
+  productId: string;
+  locationId: string;
+}
+
+/** What runs for the product in that place, the furthest reaching first. */
+export const currentMarkdowns = (
+  promotions: readonly PromotionReadModel[],
+  { productId, locationId }: Goods,
+  nowISO: string,
+) =>
+  promotions
+    .filter(({ active, startsAt, endsAt }) => active && startsAt <= nowISO && nowISO <= endsAt)
+    .filter(({ scope, productIds }) => scope === 'products' && productIds.includes(productId))
+    .filter(({ locationIds }) => locationIds.length === 0 || locationIds.includes(locationId))
+    .sort((one, other) => {
+      const [left, otherLeft] = [promotionUnitsLeft(one), promotionUnitsLeft(other)];
+      return left === otherLeft ? 0 : otherLeft - left;
+    });
+
+/**
+ * Whether the promotion is the liquidation of this product in this shop, which its dialog may change and end: a
+ * campaign of several products or shops, or a price by the box, is none.
+ */
+const isLiquidationOf = (
+  { benefit, fixedPriceFactor = 1, productIds, locationIds }: PromotionReadModel,
+  productId: string,
+  placesOfShop: readonly string[],
+) =>
+  benefit === 'fixed_price' &&
+  fixedPriceFactor === 1 &&
+  productIds.every((id) => id === productId) &&
+  locationIds.length > 0 &&
+  locationIds.every((id) => placesOfShop.includes(id));
+
+/** The one that runs already: the till would go on charging its price beside a second one. */
+export function runningLiquidation(
+  promotions: readonly PromotionReadModel[],
+  locations: readonly LocationReadModel[],
+  goods: Goods,
+  nowISO: string,
+) {
+  const { locationIds } = resolveLineSite([...locations], goods.locationId);
+  return currentMarkdowns(promotions, goods, nowISO).find((promotion) =>
+    isLiquidationOf(promotion, goods.productId, locationIds),
+  );
+}
+
+/** What the dialog did, as the screen under it tells; `named` is how that calls the promotion. */
+export function liquidationNotice(text: string, existing: object | undefined, named = text) {
+  if (text.endsWith('terminada')) return `${text}. El precio vuelve al de siempre.`;
+  return `${named} ${existing ? 'actualizada' : 'creada'}. Corre desde ahora hasta el vencimiento, solo en este local.`;
+}

@@ -1,0 +1,114 @@
+import { computed, proxyRefs, ref, watch } from 'vue';
+import { pendingUnidentified } from '../../../../core/domain/stock/count-capture';
+import type { UnidentifiedCountInput } from '../../../../core/types/adjustments';
+import { useCatalogue } from '../../../composables/useCatalogue';
+import { eachFrame } from '../../../composables/useScanBox';
+import { usePos } from '../../../stores/pos-store';
+import { useOwnTab } from '../../../tabs/useOwnTab';
+import { missingTraceOf } from './count-traces';
+import { countedProducts } from './counted-products';
+import type { AdjustmentRecord } from './useAdjustmentRecord';
+import { asCounted, type CountedLine, type LineChange, useUnsavedLines } from './useUnsavedLines';
+
+/**
+ * A document that is counted into, and saved with every line: a worker's sheet in an inventory take, or a count that a
+ * supervisor sent back.
+ */
+export function useCountSheet(record: AdjustmentRecord) {
+  const pos = usePos();
+  const tab = useOwnTab<'ajuste-doc'>();
+  const { productsById } = useCatalogue();
+
+  const lines = useUnsavedLines(sendCounted);
+  /** The long list follows a frame later: the next scan doesn't wait for it. */
+  const listedLines = eachFrame(computed(() => lines.lines));
+
+  const follow = { flush: 'sync', immediate: true } as const;
+  watch(
+    () => lines.lines.size > 0,
+    (unsaved) => {
+      record.unsaved = unsaved;
+    },
+    follow,
+  );
+  /** Something is counted by half: a product without its quantity, a code that nobody knows. */
+  const waits = ref(false);
+  watch(() => waits.value || lines.error !== '', tab.setDirty, follow);
+
+  /** The first save makes the worker's sheet; from then on the tab is that sheet's. */
+  async function capture(counted: Pick<Parameters<typeof pos.captureCount>[0], 'items' | 'unidentified'>) {
+    const { document: sheet, takeId, locationId } = record;
+    if (!takeId) throw new Error('Elige una toma de inventario para contar (la abre un supervisor).');
+    const saved = await pos.captureCount({ takeId, locationId, adjustmentId: sheet?.adjustmentId, ...counted });
+    return () => {
+      record.show(saved);
+      if (sheet) return;
+      tab.setData({ adjustmentId: saved.adjustmentId }, `${saved.documentNumber || 'Hoja'} · ${record.placeName}`);
+      record.notice = `Se creó TU hoja ${saved.documentNumber} en la toma ${record.takeText} — desde aquí cada línea se guarda al toque.`;
+    };
+  }
+
+  async function sendCounted(changes: readonly LineChange[]) {
+    const items = [...new Set(changes.map(({ productId }) => productId))].map((productId) => ({
+      productId,
+      countLines: changes.filter((change) => change.productId === productId).map(({ line }) => asCounted(line)),
+    }));
+    const { document: recount } = record;
+    if (!recount || record.takeId) return capture({ items });
+    const saved = await pos.addAdjustmentCountLines({ adjustmentId: recount.adjustmentId, items });
+    return () => record.show(saved);
+  }
+
+  const products = computed(() =>
+    countedProducts(record.document?.items ?? [], listedLines.value, (productId) => productsById.value.get(productId)),
+  );
+  const missingTrace = computed(() => missingTraceOf(products.value, (productId) => productsById.value.get(productId)));
+
+  /** With nothing left unsaved. It stops at a line that was added with the same press and lacks its lot or serials. */
+  const handIn = (tell: () => void) =>
+    record.act(async () => {
+      await lines.save();
+      if (!record.document || missingTrace.value) return;
+      record.show(await pos.submitAdjustment({ adjustmentId: record.document.adjustmentId }));
+      tell();
+    });
+
+  return proxyRefs({
+    ...{ lines, products, missingTrace, waits },
+    pendingCodes: computed(() => (record.document ? pendingUnidentified(record.document).length : 0)),
+    add: (productId: string, line: Omit<CountedLine, 'lineId'>) =>
+      lines.put({ productId, line: { ...line, lineId: crypto.randomUUID() } }),
+    /** Whoever counted a line corrects it until the sheet is handed in; a recount only adds. */
+    mayChange: ({ countedBy, appliedAt }: CountedLine) =>
+      !appliedAt &&
+      (countedBy === undefined ||
+        (record.takeId !== undefined && (countedBy === pos.currentUserId || record.canManage))),
+    remove: (productId: string, line: CountedLine) =>
+      record.act(async () => {
+        await lines.drop(line.lineId);
+        const { document: sheet } = record;
+        const item = sheet?.items.find((candidate) => candidate.productId === productId);
+        if (!sheet || !item?.countLines?.some(({ lineId }) => lineId === line.lineId)) return;
+        record.show(await pos.removeAdjustmentCountLine({ adjustmentId: sheet.adjustmentId, lineId: line.lineId }));
+      }),
+    /** True once the code stands on the sheet. */
+    noteDown: (code: UnidentifiedCountInput) =>
+      record.act(async () => {
+        const showSaved = await capture({ items: [], unidentified: [code] });
+        showSaved();
+        return true;
+      }),
+    retry: () =>
+      record.act(async () => {
+        await lines.save();
+        record.notice = 'Contado guardado — el conteo sigue abierto.';
+      }),
+    deliver: () =>
+      handIn(() => {
+        record.notice = 'Hoja entregada — queda en manos del supervisor.';
+      }),
+    register: () => handIn(record.tellOutcome),
+  });
+}
+
+export type CountSheet = ReturnType<typeof useCountSheet>;
