@@ -135,6 +135,13 @@ test('two tills count the shop while a third sells, and only what is missing lea
   });
   for (const till of [storeRoom, counter]) await exchange(till);
 
+  // What was sold since is no difference, and both sheets count together.
+  const told = (name: string) => page.getByRole('row', { name }).first().getByRole('cell').allTextContents();
+  await vi.waitFor(async () => {
+    expect((await told('Aceite')).slice(1).map((text) => text.trim())).toEqual(['30', '29', '−1']);
+    expect((await told('Arroz')).slice(1).map((text) => text.trim())).toEqual(['30', '30', '0']);
+  }, 30_000);
+
   await press('Abrir la toma');
   await page.getByText('2 sin resolver').waitFor({ timeout: 20_000 });
   await vi.waitFor(async () => expect([await stockOf(rice), await stockOf(oil)]).toEqual([26, 28]), 20_000);

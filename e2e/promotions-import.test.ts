@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CoreOperations } from '../src/core/types/operations';
 import type { ProductReadModel } from '../src/core/types/products';
+import { templateRows } from '../src/ui/pos/catalogue/import/import-template';
 import { coreOf } from './support/core';
 import { startTerminal, type Terminal } from './support/terminal';
 
@@ -125,6 +126,33 @@ test('an import goes on while its tab is closed, and tells afterwards what faile
   await open('Inventario', 'Importar');
   await page.getByText('400 creado(s). · 1 fallaron.').waitFor({ timeout: 60_000 });
   await page.getByText('El código 775001000 ya es de «Producto 0».').waitFor();
+});
+
+test('a list of 50,000 rows is read while the till sells, also the 350 g of rice that the template brought', async () => {
+  await press('Importar otro archivo');
+  await choose('plantilla.xlsx', templateRows([]));
+  await press('Importar 2 producto(s)');
+  await page.getByText('2 creado(s).').waitFor();
+  const rice = (await stored()).get('ARROZ-GRANEL');
+  if (!rice) throw new Error('It is gone.');
+  await core.recordStockEntry({ productId: rice.productId, quantity: 10, unitCost: 3 });
+
+  await press('Importar otro archivo');
+  const rows = Array.from({ length: 50_000 }, (_, number): Row => [`Artículo ${number}`, 'UND', 'S/ 4.50', 'A3']);
+  await choose('proveedor.xlsx', [['Productos', 'Unidad', 'Precio', 'Ubicación'], ...rows]);
+  await page.getByText('Leyendo el archivo…').waitFor();
+  await page.keyboard.press('Control+t');
+  await field('Buscar producto').last().click();
+  await page.keyboard.type('ARROZ-GRANEL');
+  await page.keyboard.press('Enter');
+  await field('Cantidad').last().fill('0.35');
+  await page.keyboard.press('Enter');
+  await page.locator('.krow', { hasText: '1.47' }).waitFor();
+
+  await page.locator('.tab', { hasText: 'Importar productos' }).click();
+  await page.getByText('50000 a crear').waitFor({ timeout: 60_000 });
+  await page.getByText('Columnas que no se leen: Ubicación').waitFor();
+  await press('Elegir otro archivo');
 });
 
 test('a special price is the same in its words, on its screen and at the till', async () => {

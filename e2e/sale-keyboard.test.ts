@@ -294,3 +294,25 @@ test('a sale that the core refuses goes back to the cart, and is charged once it
   await expect.poll(cursor).toBe('Buscar producto');
   expect(await lastSale()).toEqual({ status: 'paid', total: 6 });
 });
+
+test('a till that nobody closes for weeks keeps nothing of the sales that are over', async () => {
+  const session = await page.context().newCDPSession(page);
+  const sell = async (times: number) => {
+    for (let sale = 0; sale < times; sale += 1) {
+      await scan(AZUCAR);
+      await press('F2');
+      await page.getByText('Total a pagar').waitFor();
+      await page.evaluate(() => {
+        for (const box of document.querySelectorAll('[aria-modal="true"] *')) box.scrollBy(0, 9);
+      });
+      await press('F2');
+      await expect.poll(cursor).toBe('Buscar producto');
+    }
+    await session.send('HeapProfiler.collectGarbage');
+    return (await session.send('Memory.getDOMCounters')).nodes;
+  };
+  // Low enough for the payment dialog to scroll.
+  await page.setViewportSize({ width: 940, height: 400 });
+  const before = await sell(4);
+  expect((await sell(8)) - before).toBeLessThan(100);
+});

@@ -104,7 +104,7 @@ test('a blanket is laid away with two advances and taken home once it is paid', 
     ['S/ 118.00'],
     ['S/ 80.00'],
     ['S/ 38.00'],
-    ['B001-1 · B001-2'],
+    ['B001-00000001 · B001-00000002'],
     ['30 d'],
     ['Cobrar'],
   ]);

@@ -232,5 +232,12 @@ export interface CountEvents {
   AdjustmentUnidentifiedAdded: { adjustmentId: string; lines: UnidentifiedCountLine[] };
   AdjustmentUnidentifiedResolved: { adjustmentId: string; lineId: string; patch: UnidentifiedOutcome };
   /** An inventory take posted these lines. */
-  AdjustmentLinesApplied: { adjustmentId: string; lineIds: string[]; appliedAt: string; costs?: ProductCost[] };
+  AdjustmentLinesApplied: {
+    adjustmentId: string;
+    lineIds: string[];
+    appliedAt: string;
+    costs?: ProductCost[];
+    /** Those lines as they were posted, whatever others corrected meanwhile. Older terminals don't tell. */
+    items?: AdjustmentItem[];
+  };
 }

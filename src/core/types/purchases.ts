@@ -48,13 +48,15 @@ export interface PricedPurchaseLine extends PurchaseLineInput {
   lineTotal: number;
 }
 
-/** How goods are told apart on the shelf, and where they go. */
+/** How goods are told apart on the shelf, where they go, and what they were ordered as. */
 export interface ReceivedGoods {
   lotCode?: string;
   expiresAt?: string;
   serialNumbers?: string[];
   /** Absent: the receipt's location. */
   locationId?: string;
+  /** The unit of their order's line, where they are counted in another one: boxes, piece by piece. */
+  orderedAs?: Required<Pick<PurchaseLineInput, 'unitCode' | 'conversionFactor'>>;
 }
 
 export interface PurchaseItemInput extends PurchaseLineInput, ReceivedGoods {}

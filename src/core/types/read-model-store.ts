@@ -76,6 +76,8 @@ export interface CatalogueRecords {
 export interface InventoryRecords {
   /** A movement never changes: one that is already stored stays as it is. */
   appendStockMovements(movements: StockMovementReadModel[]): Promise<void>;
+  /** For the rows that move value alone, where other terminals' news change it. */
+  replaceStockMovement(movement: StockMovementReadModel): Promise<void>;
   /** Newest first. */
   listStockMovements(tenantId: string): Promise<StockMovementReadModel[]>;
   hasStockMovements(tenantId: string): Promise<boolean>;

@@ -88,6 +88,22 @@ export interface StockLevelsUpdate {
   consigned: StockLevels;
 }
 
+/** A price or a freight that came after the goods of a layer. */
+export interface LateCost {
+  sourceType: StockSourceType;
+  /** The document that told it. */
+  sourceId: string;
+  /** What each base unit costs more, or less, and what was paid more. */
+  cost: number;
+  paid: number;
+  /** What had left the layer as far as the till knew that booked the cost, and so is booked. */
+  bookedOut: number;
+  /** What left at the cost that holds now. */
+  leftSince: number;
+  createdAt: string;
+  createdBy: string;
+}
+
 /** Goods that entered one position together at one cost. Never deleted. */
 export interface InventoryLayerReadModel extends StockPosition {
   layerId: string;
@@ -103,6 +119,11 @@ export interface InventoryLayerReadModel extends StockPosition {
   /** The cost is an estimate until the supplier's invoice arrives. */
   unitCostProvisional?: boolean;
   costReconciledAt?: string;
+  /**
+   * Costs that came after the goods and changed what they cost. By these each till knows what left elsewhere before they
+   * were heard of there. Absent on layers that no such cost has reached, and from earlier versions.
+   */
+  lateCosts?: LateCost[];
   originalQuantity: number;
   remainingQuantity: number;
   /** What left the business's stock from here; transfers and goods given back to a consignor don't count. */

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { h, KeepAlive, nextTick, ref } from 'vue';
 import { createTestApp, openTestWindow } from '../stores/testing';
 import { useReload } from './useReload';
@@ -29,8 +29,12 @@ async function answer(failure?: Error) {
 }
 
 beforeAll(() => {
+  // Half past eleven at night in Lima.
+  vi.useFakeTimers({ now: new Date('2026-03-06T04:30:00.000Z'), toFake: ['setInterval', 'Date'] });
   createTestApp({ render: () => h(KeepAlive, () => h(front.value === 'list' ? List : Other)) }).mount({ parent: null });
 });
+
+afterAll(() => vi.useRealTimers());
 
 beforeEach(() => {
   loads = 0;
@@ -80,4 +84,14 @@ it('says what went wrong until a reading succeeds', async () => {
   void screen.reload();
   await answer();
   expect(screen.error.value).toBe('');
+});
+
+it('reads again on a new day: what “Hoy” lists was yesterday’s', async () => {
+  vi.advanceTimersByTime(29 * 60_000);
+  await nextTick();
+  expect(loads).toBe(0);
+  vi.advanceTimersByTime(2 * 60_000);
+  await nextTick();
+  expect(loads).toBe(1);
+  await answer();
 });

@@ -2,6 +2,7 @@ import { onActivated, onDeactivated, onMounted, ref, watch } from 'vue';
 import type { Area } from '../../core/types/areas';
 import { formatError } from '../stores/format-error';
 import { usePos } from '../stores/pos-store';
+import { useToday } from './useToday';
 
 interface ReloadOptions {
   /**
@@ -16,7 +17,7 @@ interface ReloadOptions {
 }
 
 /**
- * Keeps a screen's data fresh: `load` runs when the screen is first shown and again after each change of its areas.
+ * Keeps a screen's data fresh: `load` runs when the screen is first shown, after each change of its areas, and on a new day.
  * Commands announce nothing; the core tells what they touched.
  *
  * ```ts
@@ -82,7 +83,10 @@ export function useReload(load: () => Promise<unknown>, options: ReloadOptions =
   });
   const { areas } = options;
   const version = () => (areas ? areas.map((area) => pos.areaVersions[area]).join() : pos.dataVersion);
-  watch([() => pos.isInitialized, version], changed);
+  const today = useToday();
+  // A form stays as it is; lists tell what is due, and what "Hoy" was yesterday.
+  const day = () => (areas?.length === 0 ? '' : today.value);
+  watch([() => pos.isInitialized, version, day], changed);
 
   return { loading, error, reload };
 }

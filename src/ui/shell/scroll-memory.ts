@@ -15,7 +15,10 @@ export function useScrollMemory(region: Readonly<ShallowRef<HTMLElement | null>>
   function remember({ target }: Event) {
     const tab = tabs.activeTab;
     if (!tab || !(target instanceof Element)) return;
-    const scrolled = remembered.get(tab) ?? new Map();
+    const scrolled: Scrolled = remembered.get(tab) ?? new Map();
+    // Its screen is in the page: what isn't was a dialog or a list that has gone, and would be kept for good.
+    if (target !== region.value)
+      for (const element of scrolled.keys()) if (!element.isConnected) scrolled.delete(element);
     remembered.set(tab, scrolled.set(target, { left: target.scrollLeft, top: target.scrollTop }));
   }
 

@@ -10,7 +10,7 @@ import type {
   StockMovementReadModel,
 } from '../../types/stock';
 import type { TransferReadModel } from '../../types/transfers';
-import { ledger, type Order, shelf } from './shelf';
+import { type Order, shelf } from './shelf';
 
 /** The order in which goods leave. */
 const leaving: Order<InventoryLayerReadModel> = (one, other) =>
@@ -18,8 +18,8 @@ const leaving: Order<InventoryLayerReadModel> = (one, other) =>
 
 export function inventoryRecords(): InventoryRecords &
   Pick<FocusedReads, 'getStockMovementById' | 'listStockBalances' | 'listStockBalancesByProduct'> {
-  const movements = ledger<StockMovementReadModel>();
-  const variances = ledger<CostVarianceReadModel>();
+  const movements = shelf<StockMovementReadModel>((movement) => movement.movementId);
+  const variances = shelf<CostVarianceReadModel>((variance) => variance.varianceId);
   const balances = shelf<StockBalanceReadModel>((balance) =>
     JSON.stringify([
       balance.tenantId,
@@ -36,11 +36,13 @@ export function inventoryRecords(): InventoryRecords &
   const settlements = shelf<InterSiteSettlement>((settlement) => settlement.settlementId);
 
   return {
-    appendStockMovements: movements.append,
-    getStockMovementById: async (movementId) =>
-      movements.entries.find((movement) => movement.movementId === movementId) ?? null,
+    appendStockMovements: async (added) => {
+      for (const movement of added) if (!(await movements.get(movement.movementId))) await movements.save(movement);
+    },
+    replaceStockMovement: movements.save,
+    getStockMovementById: movements.get,
     listStockMovements: movements.list(newestFirst('createdAt')),
-    hasStockMovements: async (tenantId) => movements.entries.some((movement) => movement.tenantId === tenantId),
+    hasStockMovements: async (tenantId) => movements.all().some((movement) => movement.tenantId === tenantId),
     listStockMovementsSince: async (tenantId, locationId, since) =>
       movements.select(
         tenantId,
@@ -80,7 +82,7 @@ export function inventoryRecords(): InventoryRecords &
         leaving,
       ),
 
-    saveCostVariance: (variance) => variances.append([variance]),
+    saveCostVariance: variances.save,
     listCostVariances: variances.list(newestFirst('createdAt')),
 
     saveAdjustment: adjustments.save,

@@ -51,6 +51,7 @@ export function inventoryRecords(sql: Statements): InventoryRecords & QuickReads
 
   return {
     appendStockMovements: movements.append,
+    replaceStockMovement: (movement) => movements.save(movement),
     getStockMovementById: movements.get,
     listStockMovements: movements.list('created_at DESC'),
     hasStockMovements: async (tenantId) =>
@@ -154,7 +155,7 @@ export function inventoryRecords(sql: Statements): InventoryRecords & QuickReads
         limit,
       ),
 
-    saveCostVariance: (variance) => variances.append([variance]),
+    saveCostVariance: (variance) => variances.save(variance),
     listCostVariances: variances.list('created_at DESC'),
 
     saveAdjustment: adjustments.save,

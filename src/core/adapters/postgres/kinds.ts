@@ -6,14 +6,14 @@
 /** PostgreSQL stores neither the character 0 nor half a character. */
 export const storableText = (text: string) => text.replace(/\0|\p{Surrogate}/gu, '\ufffd');
 
-/** Every escape, one behind the other: a backslash that is itself escaped begins none. */
-const ESCAPES = /\\(u(?:0000|d[89a-f][0-9a-f]{2})|.)/g;
+/** Every escape, one behind the other, since a backslash that is itself escaped begins none; those in a row at once. */
+const ESCAPES = /(?:\\\\)+|\\(?:(u(?:0000|d[89a-f][0-9a-f]{2}))|[^\\])/g;
 
 /** The same for JSON, where such a character stands as its escape. */
 export function jsonText(value: unknown) {
   const text = JSON.stringify(value) ?? 'null';
   if (!text.includes('\\u')) return text;
-  return text.replace(ESCAPES, (whole, escaped: string) => (escaped.length > 1 ? '\\ufffd' : whole));
+  return text.replace(ESCAPES, (whole, unstorable?: string) => (unstorable ? '\\ufffd' : whole));
 }
 
 /** Instants lie in the file as text; a well-formed one in the one form that sorts by time. */

@@ -67,6 +67,7 @@ export function inventoryRecords(
     ...stockBalances(sql, stockChanges),
 
     appendStockMovements: movements.append,
+    replaceStockMovement: (movement) => movements.save(movement),
     getStockMovementById: movements.get,
     listStockMovements: movements.list('created_at DESC'),
     hasStockMovements: async (tenantId) =>
@@ -148,7 +149,7 @@ export function inventoryRecords(
         limit,
       ),
 
-    saveCostVariance: (variance) => variances.append([variance]),
+    saveCostVariance: (variance) => variances.save(variance),
     listCostVariances: variances.list('created_at DESC'),
     listCostVariancesBetween: async (tenantId, from, to = '9999') =>
       variances.select(

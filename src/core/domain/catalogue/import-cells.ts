@@ -58,7 +58,7 @@ const NUMBERS = /(?:(?<![\p{L}\d.,])[.,])?\d+(?:[.,]\d+|['’ \u00a0\u202f]\d{3}
  * nobody can tell which of "S/ 29, S/ 35" is the price.
  */
 export function parseNumber(cell: ImportCell) {
-  if (typeof cell === 'number') return cell;
+  if (typeof cell !== 'string') return cell ?? 0;
   const text = cellText(cell).replace(SOLES, ' ').replace(SQUARE_OR_CUBIC, 'm');
   const [found, ...others] = text.matchAll(NUMBERS);
   if (!found) return /[.,-]/.test(text) ? Number.NaN : 0;

@@ -1,12 +1,12 @@
-import type { PlannedRow } from '../../types/product-import';
+import type { ExistingProduct, PlannedRow } from '../../types/product-import';
 import { roundTo } from '../rounding';
 import { parseNumber, parseUnit, type SheetRow, separarCodigos, unitAmong } from './import-cells';
 
 /** A product's row, to which the rows below may add. */
 export interface OpenProduct {
   planned: PlannedRow;
-  /** Its units under the codes that the catalogue has for them. */
-  ownUnits: readonly string[];
+  /** As the catalogue has it already. */
+  existing?: ExistingProduct;
   /** It doesn't come in, so neither does what adds to it. */
   isLeftOut: boolean;
 }
@@ -24,10 +24,15 @@ export function planPart(row: SheetRow, product: OpenProduct): PlannedRow {
   });
 }
 
+/** The row's unit, under the code that the catalogue has for it. */
+const unitOf = (row: SheetRow, { planned, existing }: OpenProduct) =>
+  unitAmong([planned.baseUnitCode, ...(existing?.otherUnits ?? [])], row.cell('unit'));
+
 /** A volume price for a unit that the product sells. */
-function planTier(row: SheetRow, { planned: product, ownUnits }: OpenProduct): PlannedRow {
+function planTier(row: SheetRow, open: OpenProduct): PlannedRow {
   const { tierFrom } = row;
-  const unitCode = unitAmong(ownUnits, row.cell('unit'));
+  const product = open.planned;
+  const unitCode = unitOf(row, open);
   const salePrice = parseNumber(row.cell('price'));
   const presentation = product.presentations.find((each) => each.unitCode === unitCode);
   // The catalogue keeps factors with two decimals; the threshold must be reachable with that factor.
@@ -58,9 +63,10 @@ function planTier(row: SheetRow, { planned: product, ownUnits }: OpenProduct): P
 }
 
 /** A further unit in which the product is sold. */
-function planPresentation(row: SheetRow, { planned: product, ownUnits }: OpenProduct): PlannedRow {
+function planPresentation(row: SheetRow, open: OpenProduct): PlannedRow {
   const { factor, sku } = row;
-  const unitCode = unitAmong(ownUnits, row.cell('unit'));
+  const product = open.planned;
+  const unitCode = unitOf(row, open);
   const salePrice = parseNumber(row.cell('price'));
 
   const errors: string[] = [];

@@ -1,61 +1,70 @@
 import type { ExistingProduct, PlanContext } from '../../types/product-import';
-import { normalizeText } from './import-cells';
+import { normalizeText, type SheetRow, unitAmong } from './import-cells';
 import { comparableCode } from './product-model';
 
-interface Known {
-  sku: string;
-  /** Of one base unit, the main one first. */
-  ownCodes: string[];
-  /** Of its boxes and other further units. */
-  otherCodes: string[];
-}
+/** Units that always hold several others. */
+const SEVERAL_IN_ONE = ['box', 'dozen', 'sixpack'];
 
 /** Long enough to be printed on goods. Lists also say "0" or "S/C", and products may have come in with that. */
 const PRINTED = /^\d{8,14}$/;
 
-const comparable = (codes: readonly (string | undefined)[] = []) =>
-  codes.flatMap((code) => (code?.trim() ? comparableCode(code) : []));
-
-const known = (sku: string, { gtin, extraGtins = [], otherGtins }: ExistingProduct): Known => ({
-  sku,
-  ownCodes: comparable([gtin, ...extraGtins]),
-  otherCodes: comparable(otherGtins),
-});
+/** Of one base unit, the main one first. */
+export const ownCodesOf = ({ gtin = '', extraGtins = [] }: ExistingProduct) =>
+  [gtin, ...extraGtins].map(comparableCode).filter(Boolean);
 
 /** Which of the shop's products rows without a SKU mean. A list that comes in again must not double them. */
 export function indexExisting(existingBySku: PlanContext['existingBySku']) {
-  const byCode = new Map<string, Known>();
-  const byName = new Map<string, Known[]>();
+  const skuByCode = new Map<string, string>();
+  const skusByName = new Map<string, string[]>();
   for (const [sku, product] of existingBySku) {
     if (product.active === false) continue;
-    const entry = known(sku, product);
-    for (const code of entry.ownCodes) if (!byCode.has(code)) byCode.set(code, entry);
+    for (const code of ownCodesOf(product)) if (!skuByCode.has(code)) skuByCode.set(code, sku);
     const name = normalizeText(product.name);
-    const sameName = byName.get(name);
-    if (sameName) sameName.push(entry);
-    else byName.set(name, [entry]);
+    const sameName = skusByName.get(name);
+    if (sameName) sameName.push(sku);
+    else skusByName.set(name, [sku]);
   }
-  const namesakes = (name: string) => byName.get(normalizeText(name)) ?? [];
+  const skusOfName = (name: string) => skusByName.get(normalizeText(name)) ?? [];
+
+  /** Both have barcodes, and these differ. */
+  function isOther({ codes }: SheetRow, sku: string) {
+    const product = existingBySku.get(sku);
+    const own = product ? ownCodesOf(product) : [];
+    const all = [...own, ...(product?.otherGtins ?? []).map(comparableCode)];
+    return codes.length > 0 && own.length > 0 && !codes.some((code) => all.includes(comparableCode(code)));
+  }
 
   return {
     /** The product that one of the row's barcodes names. Its name may have been corrected, but not into another's. */
-    skuOfCodes(codes: readonly string[], name: string) {
-      const sameName = namesakes(name);
-      const isMeant = (code: string, holder: Known) =>
-        sameName.includes(holder) || (sameName.length === 0 && (!name || PRINTED.test(code)));
-      for (const code of comparable(codes)) {
-        const holder = byCode.get(code);
-        if (holder && isMeant(code, holder)) return holder.sku;
-      }
-      return '';
+    skuOfCodes({ codes, typedName }: SheetRow) {
+      const holders = codes.map((code) => skuByCode.get(comparableCode(code)) ?? '');
+      if (!holders.some(Boolean)) return '';
+      const sameName = skusOfName(typedName);
+      const isMeant = (sku: string, position: number) =>
+        sameName.includes(sku) || (sameName.length === 0 && (!typedName || PRINTED.test(codes[position] ?? '')));
+      return holders.find((sku, position) => sku && isMeant(sku, position)) ?? '';
     },
 
-    /** The SKUs of products of that name, but for those whose barcodes tell that they are others. */
-    skusOfName(name: string, codes: readonly string[]) {
-      const own = comparable(codes);
-      const isOther = ({ ownCodes, otherCodes }: Known) =>
-        own.length > 0 && ownCodes.length > 0 && !own.some((code) => [...ownCodes, ...otherCodes].includes(code));
-      return namesakes(name).flatMap((entry) => (isOther(entry) ? [] : entry.sku));
+    /** Why nobody can tell that the product's row is about what it seems to be about. */
+    doubtsAbout(row: SheetRow, name: string): string[] {
+      const product = existingBySku.get(row.sku);
+      if (product) return doubtsAboutUnit(row, product);
+      const skus = row.sku ? [] : skusOfName(name).filter((sku) => !isOther(row, sku));
+      if (skus.length === 0) return [];
+      const named = skus.slice(0, 3).join(' o ');
+      return [`Ya existe un producto llamado "${name}": para actualizarlo escribe su SKU (${named})`];
     },
   };
+}
+
+/** The price of a box must not become that of a bottle, whether the product is sold by the box already or not. */
+function doubtsAboutUnit(row: SheetRow, { baseUnitCode = 'unit', otherUnits = [] }: ExistingProduct): string[] {
+  const typed = row.text('unit');
+  if (!typed) return [];
+  const own = [baseUnitCode, ...otherUnits];
+  // "Caja x 12" is a box.
+  const units = [typed, typed.split(' ')[0]].map((text) => unitAmong(own, text));
+  const other = units.find((code) => otherUnits.includes(code) || SEVERAL_IN_ONE.includes(code));
+  if (!other || units.includes(baseUnitCode)) return [];
+  return [`"${other}" es una presentación de este producto: ponla con su Factor debajo de la fila del producto`];
 }

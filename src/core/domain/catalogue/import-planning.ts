@@ -27,17 +27,13 @@ import {
   type SheetRow,
   separarCodigos,
   sheetRow,
-  unitAmong,
   WITHOUT_PRICE_COLUMN,
 } from './import-cells';
 import { type OpenProduct, planPart, planRepeated, positiveOrZero } from './import-child-rows';
-import { indexExisting } from './import-matching';
+import { indexExisting, ownCodesOf } from './import-matching';
 import { comparableCode } from './product-model';
 import { composeProductName, resolveNameTemplate } from './product-names';
 import { catalogUnit } from './unit-catalog';
-
-/** Units that always hold several others. */
-const SEVERAL_IN_ONE = ['box', 'dozen', 'sixpack'];
 
 /** What the rows read so far have built up. */
 interface Planning {
@@ -90,7 +86,9 @@ export function planImport(rawRows: readonly RawRow[], headers: readonly string[
 
 function planRow(planning: Planning, typed: SheetRow): PlannedRow {
   const isPart = typed.factor !== 0 || typed.tierFrom !== 0;
-  const row = isPart || typed.sku ? typed : withMeantSku(planning, typed);
+  // A barcode can stand for the SKU that a list lacks.
+  const meantSku = isPart || typed.sku ? '' : planning.existing.skuOfCodes(typed);
+  const row = meantSku ? { ...typed, sku: meantSku } : typed;
   const earlier = productsOfRow(planning, row, isPart);
   const hasOwnCodes = row.codes.length > 0 && !row.codes.some((code) => planning.codes.has(comparableCode(code)));
   for (const code of row.codes) planning.codes.add(comparableCode(code));
@@ -105,18 +103,11 @@ function planOwnRow(planning: Planning, row: SheetRow, earlier: readonly OpenPro
   const planned = isRepeated
     ? planRepeated(row, first, planning.headers.system.factor !== undefined)
     : planProduct(planning, row, []);
-  if (!isRepeated && !row.sku) refuseDouble(planning, row, planned);
+  if (!isRepeated) planned.errors.push(...planning.existing.doubtsAbout(row, planned.name));
   const product = open(planning, planned);
   add(planning.productsByName, normalizeText(planned.name), product);
   if (row.sku) add(planning.productsBySku, row.sku, product);
   return planned;
-}
-
-/** A list without SKUs that comes in again would have every product twice. */
-function refuseDouble({ existing }: Planning, { codes }: SheetRow, { name, errors }: PlannedRow) {
-  const skus = existing.skusOfName(name, codes).slice(0, 3);
-  if (skus.length === 0) return;
-  errors.push(`Ya existe un producto llamado "${name}": para actualizarlo escribe su SKU (${skus.join(' o ')})`);
 }
 
 /** A row that adds to a product, or is refused: it is never one itself. */
@@ -135,9 +126,8 @@ function planAddition(planning: Planning, row: SheetRow, products: readonly Open
 
 /** Rows further down may add to it. */
 function open(planning: Planning, planned: PlannedRow): OpenProduct {
-  const { otherUnits = [] } = planning.context.existingBySku.get(planned.sku) ?? {};
-  const ownUnits = [planned.baseUnitCode, ...otherUnits];
-  planning.latestProduct = { planned, ownUnits, isLeftOut: planned.errors.length > 0 };
+  const existing = planning.context.existingBySku.get(planned.sku);
+  planning.latestProduct = { planned, existing, isLeftOut: planned.errors.length > 0 };
   return planning.latestProduct;
 }
 
@@ -146,12 +136,6 @@ function add(products: Map<string, OpenProduct[]>, key: string, product: OpenPro
   if (others) others.push(product);
   else products.set(key, [product]);
 }
-
-/** A barcode can stand for the SKU that a list lacks. */
-const withMeantSku = ({ existing }: Planning, row: SheetRow): SheetRow => ({
-  ...row,
-  sku: existing.skuOfCodes(row.codes, row.typedName),
-});
 
 /** The rows above whose product this one may mean: of its SKU, else of its name, else the one that it stands under. */
 function productsOfRow(planning: Planning, { sku, typedName }: SheetRow, isPart: boolean): readonly OpenProduct[] {
@@ -165,7 +149,6 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   const { context } = planning;
   const existing = row.sku ? context.existingBySku.get(row.sku) : undefined;
   const category = planCategory(planning, row, errors);
-  if (existing) refuseOtherUnit(row, existing, errors);
   const salePrice = parseNumber(row.cell('price'));
   if (!(salePrice > 0) && !(existing && !row.text('price'))) {
     errors.push(planning.headers.system.price === undefined ? WITHOUT_PRICE_COLUMN : 'Precio inválido (debe ser > 0)');
@@ -223,17 +206,6 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   return planned;
 }
 
-/** The price of a box must not become that of a bottle, whether the product is sold by the box already or not. */
-function refuseOtherUnit(row: SheetRow, { baseUnitCode = 'unit', otherUnits = [] }: ExistingProduct, errors: string[]) {
-  const own = [baseUnitCode, ...otherUnits];
-  // "Caja x 12" is a box.
-  const units = [row.text('unit'), row.text('unit').split(' ')[0]].map((text) => unitAmong(own, text));
-  if (units.includes(baseUnitCode)) return;
-  const other = units.find((code) => otherUnits.includes(code) || SEVERAL_IN_ONE.includes(code));
-  if (!other) return;
-  errors.push(`"${other}" es una presentación de este producto: ponla con su Factor debajo de la fila del producto`);
-}
-
 function composedName(context: PlanContext, categoryId: string | undefined, planned: PlannedAttributeValue[]) {
   const template = resolveNameTemplate(categoryId, context.categories, context.nameTemplate);
   const attributes = planned.flatMap(({ value, ...rest }) => (value === undefined ? [] : [{ ...rest, value }]));
@@ -267,9 +239,9 @@ function compareWithExisting(
     compare('IGV', existing.defaultTaxRate, defaultTaxRate);
     patch.defaultTaxRate = defaultTaxRate;
   }
-  const known = [existing.gtin, ...(existing.extraGtins ?? [])].map((code = '') => comparableCode(code));
+  const ownCodes = ownCodesOf(existing);
   // A code that only tells which product is meant must not take the place of its main one.
-  if (gtin && !row.codes.every((code) => known.includes(comparableCode(code)))) {
+  if (gtin && !row.codes.every((code) => ownCodes.includes(comparableCode(code)))) {
     compare('GTIN', existing.gtin, gtin);
     Object.assign(patch, { gtin }, extraGtins && { extraGtins });
   }

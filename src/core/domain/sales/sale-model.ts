@@ -18,6 +18,7 @@ import { DomainError } from '../domain-error';
 import { roundMoney } from '../rounding';
 import { placeSoldOut } from '../stock/negative-sales';
 import { splitLineTax } from '../tax';
+import { keptUnits } from './line-quantities';
 
 export interface NewSale {
   tenantId: string;
@@ -64,7 +65,7 @@ function buildSaleLine(line: PricedSaleLine, unitPolicy: UnitPolicy, pricesInclu
   return {
     ...line,
     ...units,
-    baseQuantity: roundMoney(line.quantity * units.conversionFactor),
+    baseQuantity: keptUnits({ ...line, ...units }),
     baseUnitPrice: roundMoney(line.unitPrice / units.conversionFactor),
     ...splitLineTax(line.quantity, line.unitPrice, line.taxRate, pricesIncludeIgv, promotionAmount(line)),
   };
@@ -120,6 +121,16 @@ export const paidBy = (methodCode: string, payments: readonly SalePayment[]) =>
 export const paidSoFar = (sale: Pick<SaleReadModel, 'payments'>) =>
   roundMoney(sale.payments.reduce((sum, payment) => sum + payment.amount, 0));
 
+/**
+ * Two tills took advances for one layaway while apart, and together they reach its total: no payment is left that could
+ * complete it.
+ */
+export const isPaidAtTwoTills = (sale: Pick<SaleReadModel, 'status' | 'payments' | 'totals'>) =>
+  sale.status === 'open' && paidSoFar(sale) >= sale.totals.total;
+
+export const PAID_AT_TWO_TILLS =
+  'Dos cajas recibieron adelantos al mismo tiempo: anúlala, devuelve el dinero y véndela de nuevo.';
+
 /** The sale with one more payment; it becomes paid once the payments reach the total to the cent. */
 export function addPaymentToSaleModel(
   sale: SaleReadModel,
@@ -150,7 +161,7 @@ export function addPaymentToSaleModel(
   }
 
   const remaining = roundMoney(sale.totals.total - paidSoFar(sale));
-  if (remaining <= 0) throw new DomainError('Esa venta ya está pagada por completo.');
+  if (remaining <= 0) throw new DomainError(`Esa venta ya está pagada por completo. ${PAID_AT_TWO_TILLS}`);
   if (payment.amount > remaining) throw new DomainError('Payment exceeds remaining sale balance.');
   const amount = roundMoney(payment.amount);
   if (paymentPolicy === 'full_only' && amount !== remaining) {

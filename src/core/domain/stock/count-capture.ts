@@ -83,8 +83,8 @@ const CHANGES: {
     unidentified: unidentified?.map((line) => (line.lineId === lineId ? { ...line, ...patch } : line)),
   }),
 
-  AdjustmentLinesApplied: ({ items }, { lineIds, appliedAt, costs = [] }) => ({
-    items: items.map((item) => {
+  AdjustmentLinesApplied: ({ items }, { lineIds, appliedAt, costs = [], items: posted = [] }) => ({
+    items: mergeItems(items, posted).map((item) => {
       if (!item.countLines?.some((line) => lineIds.includes(line.lineId))) return item;
       return {
         ...item,

@@ -43,15 +43,15 @@ export interface RecostedLayer {
 }
 
 /** The late cost of one product at one place: a part for the goods still there, a part for those already gone. */
-export interface LateCost extends Pick<StockPosition, 'productId' | 'locationId' | 'ownership'> {
+export interface PositionLateCost extends Pick<StockPosition, 'productId' | 'locationId' | 'ownership'> {
   onHand: { cost: number; paid: number };
   sold: { quantity: number; cost: number; paid: number };
   before: number;
   after: number;
 }
 
-export function lateCostsByPosition(recosted: readonly RecostedLayer[]): LateCost[] {
-  const positions = new Map<string, LateCost>();
+export function lateCostsByPosition(recosted: readonly RecostedLayer[]): PositionLateCost[] {
+  const positions = new Map<string, PositionLateCost>();
   for (const { layer, sold, before, after, paidDelta } of recosted) {
     const { productId, locationId, ownership, remainingQuantity } = layer;
     const key = JSON.stringify([productId, locationId, ownership]);

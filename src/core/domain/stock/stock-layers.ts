@@ -1,8 +1,15 @@
-import type { InventoryLayerReadModel, LayerConsumption, StockPosition, StockSourceType } from '../../types/stock';
+import type {
+  InventoryLayerReadModel,
+  LateCost,
+  LayerConsumption,
+  StockPosition,
+  StockSourceType,
+} from '../../types/stock';
 import type { StockRotationPolicy } from '../../types/tenant-config';
 import { roundQuantity } from '../rounding';
 import { compareText } from '../text';
 import { effectiveLayerCost, paidLayerUnitCost } from './layer-cost';
+import { leavingAt } from './missed-costs';
 
 export const samePosition = (a: StockPosition, b: StockPosition) =>
   a.productId === b.productId &&
@@ -49,6 +56,8 @@ export const holding = (
 export interface Withdrawal {
   sourceType: StockSourceType;
   at: string;
+  /** The late costs that whoever takes the goods knows of; absent: all that this terminal does. */
+  knownCosts?: readonly LateCost[];
 }
 
 /** Goods moved on or given back to their consignor are no cost of the business yet. */
@@ -59,7 +68,7 @@ const costsTheBusiness = (sourceType: StockSourceType) =>
 export function withdraw(
   layer: InventoryLayerReadModel,
   quantity: number,
-  { sourceType, at }: Withdrawal,
+  { sourceType, at, knownCosts = layer.lateCosts ?? [] }: Withdrawal,
   serialsLeft?: string[],
 ): InventoryLayerReadModel {
   const remainingQuantity = serialsLeft?.length ?? Math.max(0, roundQuantity(layer.remainingQuantity - quantity));
@@ -69,6 +78,7 @@ export function withdraw(
   if (layer.serialNumbers) changed.serialNumbers = serialsLeft ?? layer.serialNumbers.slice(0, remainingQuantity);
   if (costsTheBusiness(sourceType)) {
     changed.costedOutQuantity = roundQuantity((layer.costedOutQuantity ?? 0) + quantity);
+    if (layer.lateCosts) changed.lateCosts = leavingAt(layer.lateCosts, knownCosts, quantity);
   }
   return changed;
 }

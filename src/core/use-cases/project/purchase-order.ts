@@ -6,7 +6,7 @@ import {
   afterOrderReceived,
   afterOrderUpdated,
 } from '../../domain/purchasing/order-steps';
-import { buildPurchaseOrderModel, computeOrderPending } from '../../domain/purchasing/purchase-orders';
+import { buildPurchaseOrderModel, hasBegun } from '../../domain/purchasing/purchase-orders';
 import type { PurchaseOrderReadModel } from '../../types/purchase-orders';
 import { observeNumber } from './numbers';
 import { changes, type Projection, type Projector, type Shelf, wholeRecord } from './projection';
@@ -42,7 +42,7 @@ export const purchaseOrder: Projection<'purchase_order'> = {
   // Goods may have come for it at a till that hadn't heard of its end.
   PurchaseOrderCancelled: changes(shelf, {}, async (order, _, { tenantId }, store) => {
     const receipts = await store.listPurchasesByOrder(tenantId, order.purchaseOrderId);
-    return afterOrderCancelled(order, computeOrderPending(order, receipts).status !== 'pending');
+    return afterOrderCancelled(order, hasBegun(order, receipts));
   }),
   PurchaseOrderClosedShort: changes(shelf, { closedShort: 'record' }, afterOrderClosedShort),
 };

@@ -196,7 +196,7 @@ export async function receivedProduct(
 /** A received line with what the catalogue adds to it; its cost is net. */
 export function receivedItem(product: ProductReadModel, line: ReceivedLineInput) {
   const { productId, sku, name, baseUnitCode } = product;
-  const { quantity, unitCost, conversionFactor = 1, lotCode, expiresAt, serialNumbers, locationId } = line;
+  const { quantity, unitCost, conversionFactor = 1, lotCode, expiresAt, serialNumbers, locationId, orderedAs } = line;
   return {
     productId,
     sku,
@@ -210,6 +210,7 @@ export function receivedItem(product: ProductReadModel, line: ReceivedLineInput)
     expiresAt,
     serialNumbers,
     locationId,
+    orderedAs,
   };
 }
 

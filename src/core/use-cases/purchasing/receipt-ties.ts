@@ -1,6 +1,6 @@
 import { addDays } from '../../domain/calendar';
 import { afterGoodsArrived } from '../../domain/purchasing/order-steps';
-import { computeOrderPending } from '../../domain/purchasing/purchase-orders';
+import { hasBegun } from '../../domain/purchasing/purchase-orders';
 import { newestFirst } from '../../domain/text';
 import type { PurchaseReadModel } from '../../types/purchases';
 import type { ReadModelStore } from '../../types/read-model-store';
@@ -14,8 +14,7 @@ export async function saveReceipt(store: ReadModelStore, receipt: PurchaseReadMo
   const order = purchaseOrderId ? await store.getPurchaseOrderById(purchaseOrderId) : null;
   if (order?.status !== 'cancelled' || order.tenantId !== tenantId) return;
   const receipts = await store.listPurchasesByOrder(tenantId, order.purchaseOrderId);
-  if (computeOrderPending(order, receipts).status !== 'pending')
-    await store.savePurchaseOrder(afterGoodsArrived(order));
+  if (hasBegun(order, receipts)) await store.savePurchaseOrder(afterGoodsArrived(order));
 }
 
 /**

@@ -3,7 +3,7 @@ import { DomainError } from '../../domain/domain-error';
 import { requireSell } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
 import { baseQuantityOf, lineQuantityOf } from '../../domain/sales/line-quantities';
-import { isPendingDelivery } from '../../domain/sales/sale-model';
+import { isPaidAtTwoTills, isPendingDelivery, PAID_AT_TWO_TILLS } from '../../domain/sales/sale-model';
 import type { CoreContext } from '../../types/context';
 import type { DeliverSaleCommand } from '../../types/sale-commands';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
@@ -22,6 +22,7 @@ export function deliverSale(core: CoreContext, command: DeliverSaleCommand): Pro
     const tenantConfig = await storedConfig(core, actor.tenantId);
     const sale = await findSale(core, actor, saleId);
     if (sale.status === 'voided') throw new DomainError('No se entrega una venta anulada.');
+    if (isPaidAtTwoTills(sale)) throw new DomainError(`Esa venta no se puede entregar. ${PAID_AT_TWO_TILLS}`);
     if (sale.status !== 'paid') throw new DomainError('Todavía no se puede entregar: la venta no está cobrada.');
     if (!isPendingDelivery(sale)) throw new DomainError('Esta venta ya se entregó.');
 

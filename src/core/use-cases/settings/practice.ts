@@ -1,4 +1,5 @@
-import { codigosDelProducto, comparableCode } from '../../domain/catalogue/product-model';
+import { codeRefusal } from '../../domain/catalogue/product-codes';
+import { comparableCode, tieneCodigo } from '../../domain/catalogue/product-model';
 import {
   CATALOGO_DE_ARRANQUE,
   elegirProductosParaPracticar,
@@ -50,12 +51,13 @@ async function copyProducts(
   locations: readonly LocationReadModel[],
 ) {
   const copies = new Map<string, string>();
-  const taken = new Set<string>();
+  const copied: ProductReadModel[] = [];
   for (const product of chosen) {
     // Tills that couldn't see each other may have given two products one code; a trainee needs one of them.
-    const codes = [product.sku, ...codigosDelProducto(product)].map(comparableCode);
-    if (codes.some((code) => taken.has(code))) continue;
-    for (const code of codes) taken.add(code);
+    const copyWith = (code: string) =>
+      copied.find((copy) => comparableCode(copy.sku) === comparableCode(code) || tieneCodigo(copy, code));
+    if (codeRefusal(product, undefined, copyWith)) continue;
+    copied.push(product);
     const { categoryId = '' } = product;
     const category = copies.has(categoryId) ? null : await core.readModelStore.getCategoryById(categoryId);
     if (category?.active)

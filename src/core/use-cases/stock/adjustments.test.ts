@@ -12,6 +12,7 @@ import {
 } from './adjustments';
 import { addAdjustmentCountLines } from './count-capture';
 import { recordStockEntry, recordStockExit } from './stock-entries';
+import { getDocumentTracking } from './unit-views';
 
 let shop: TestShop;
 beforeEach(async () => {
@@ -82,6 +83,31 @@ describe('a document that moves stock', () => {
       { remainingQuantity: 2, unitCost: 1, lotCode: 'A' },
       { remainingQuantity: 1, unitCost: 3, lotCode: 'B' },
     ]);
+  });
+
+  it('says of each lot how much of it left', async () => {
+    await saveTestProduct(shop, { productId: 'arroz', trackingMode: 'lot' });
+    const lot = { productId: 'arroz', locationId: 'tienda', unitCost: 1 };
+    await recordStockEntry(shop, {
+      ...shop.as('supervisor'),
+      ...lot,
+      quantity: 2,
+      lotCode: 'A',
+      expiresAt: '2026-03-01',
+    });
+    await recordStockEntry(shop, {
+      ...shop.as('supervisor'),
+      ...lot,
+      quantity: 5,
+      lotCode: 'B',
+      expiresAt: '2026-04-01',
+    });
+    const { adjustmentId } = await adjust('merma', { deltaBaseQty: -3 });
+    expect(await getDocumentTracking(shop, 'shop', adjustmentId, 'out')).toEqual([
+      { productId: 'arroz', quantity: 2, lotCode: 'A', expiresAt: '2026-03-01' },
+      { productId: 'arroz', quantity: 1, lotCode: 'B', expiresAt: '2026-04-01' },
+    ]);
+    expect(await openLayers()).toMatchObject([{ remainingQuantity: 4, lotCode: 'B' }]);
   });
 
   it('covers what was sold before the goods were counted', async () => {

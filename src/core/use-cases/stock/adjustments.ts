@@ -3,6 +3,7 @@ import { optionalText } from '../../domain/required-text';
 import { esEncargado, requireLocation, requireMinimumRole } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
 import { adjustmentHead, countedBaseQty, isCountReason, sourceTypeFor } from '../../domain/stock/adjustments';
+import { inRotation } from '../../domain/stock/stock-layers';
 import type { Actor, CommandBase } from '../../types/actor';
 import type {
   AdjustmentCommand,
@@ -89,7 +90,7 @@ async function postAdjustmentStock(
   const items: AdjustmentItem[] = [];
   const moved: StockMovementResult[] = [];
   for (const item of adjustment.items) {
-    const { productId, lotCode, expiresAt, serialNumbers } = item;
+    const { productId } = item;
     const posted: AdjustmentItem = { ...item, postedBaseQty: item.deltaBaseQty ?? 0 };
     if (isCountReason(reason)) {
       const lines = item.countLines ?? [];
@@ -104,22 +105,20 @@ async function postAdjustmentStock(
     const quantity = posted.postedBaseQty ?? 0;
     if (quantity === 0) continue;
 
-    const movement = await recordStockMovement(core, {
-      actor,
-      productId,
-      locationId,
-      type: quantity > 0 ? 'in' : 'out',
-      quantity: Math.abs(quantity),
-      sourceType: sourceTypeFor(reason),
-      sourceId,
-      unitCost: quantity > 0 ? item.unitCost : undefined,
-      lotCode,
-      expiresAt,
-      serialNumbers,
-      reason: note?.trim() || `Ajuste ${documentNumber}`,
-    });
-    moved.push(movement);
-    if (reason === 'danado' && quantity < 0) {
+    for (const goods of await goodsMoved(core, adjustment, item, quantity)) {
+      const movement = await recordStockMovement(core, {
+        actor,
+        productId,
+        locationId,
+        type: quantity > 0 ? 'in' : 'out',
+        sourceType: sourceTypeFor(reason),
+        sourceId,
+        unitCost: quantity > 0 ? item.unitCost : undefined,
+        ...goods,
+        reason: note?.trim() || `Ajuste ${documentNumber}`,
+      });
+      moved.push(movement);
+      if (reason !== 'danado' || quantity > 0) continue;
       const setAside = await apartarEnDanados(core, {
         actor,
         terminalId,
@@ -133,6 +132,36 @@ async function postAdjustmentStock(
     }
   }
   return { adjustment: { ...adjustment, items }, moved };
+}
+
+type Goods = Pick<AdjustmentItem, 'lotCode' | 'expiresAt' | 'serialNumbers'> & { quantity: number };
+
+/** Whoever takes goods out names no lot: those that go first leave, each lot by itself, so that the paper can tell. */
+async function goodsMoved(
+  core: CoreContext,
+  { tenantId, locationId }: AdjustmentReadModel,
+  { productId, lotCode, expiresAt, serialNumbers }: AdjustmentItem,
+  quantity: number,
+): Promise<Goods[]> {
+  const whole = { quantity: Math.abs(quantity), lotCode, expiresAt, serialNumbers };
+  if (quantity > 0 || lotCode || expiresAt || serialNumbers) return [whole];
+  const config = await core.tenantConfigStore.getByTenantId(tenantId);
+  const position = [tenantId, productId, locationId, 'owned', '', true] as const;
+  const open = await core.readModelStore.listInventoryLayersByProductLocation(...position);
+  const lots: Goods[] = [];
+  let missing = whole.quantity;
+  for (const layer of inRotation(open, config?.stockRotationPolicy)) {
+    const taken = Math.min(missing, layer.remainingQuantity);
+    if (taken <= 0) break;
+    missing = roundQuantity(missing - taken);
+    const last = lots.at(-1);
+    if (last && last.lotCode === layer.lotCode && last.expiresAt === layer.expiresAt) {
+      last.quantity = roundQuantity(last.quantity + taken);
+    } else {
+      lots.push({ quantity: taken, lotCode: layer.lotCode, expiresAt: layer.expiresAt });
+    }
+  }
+  return missing > 0 || lots.length === 1 ? [whole] : lots;
 }
 
 type Decision = Pick<AdjustmentReadModel, 'status' | 'decidedBy' | 'decidedAt'>;

@@ -282,7 +282,7 @@ async function countAsProduct(
   core: CoreContext,
   command: CommandBase,
   document: AdjustmentReadModel,
-  { code, quantity, location, ...line }: UnidentifiedCountLine,
+  { lineId, code, quantity, location, ...line }: UnidentifiedCountLine,
   productId: string,
 ) {
   const product = ownRecord(
@@ -297,6 +297,7 @@ async function countAsProduct(
     : // An older terminal doesn't tell when: some time since the sheet was begun.
       { countedBy: line.countedBy, countedAt: document.createdAt, correctedAt: core.clock.nowISO() };
   await adoptBarcode(core, command, product, code);
-  const countLines = [{ quantity, unitCode, conversionFactor, location, ...counting }];
+  // Two managers may name it at two tills: it is still one line.
+  const countLines = [{ lineId, quantity, unitCode, conversionFactor, location, ...counting }];
   return addCounted(core, command, document, [{ productId, countLines }]);
 }

@@ -102,9 +102,17 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
     },
     mistype: async (spot, quantity) => written.has(spot) || spot === 'box' || write(spot, quantity),
     async 'count again'(spot) {
-      if (!written.has(spot) || spot === 'box' || settled || registered) return;
-      await write(spot, there[spot]);
-      written.set(spot, { lineId: spot, quantity: there[spot], meant: there[spot] });
+      const first = written.get(spot);
+      if (!first || spot === 'box' || settled) return;
+      const corrected = write(spot, there[spot]);
+      if (!registered) {
+        await corrected;
+        written.set(spot, { ...first, quantity: there[spot], meant: there[spot] });
+        return;
+      }
+      // Refused where it is known to be registered; else that comes first, whatever the other till heard.
+      await corrected.catch((error) => expect(error).toHaveProperty('name', 'DomainError'));
+      written.set(spot, first);
     },
     async sell(spot, quantity) {
       const sold = Math.min(quantity, there[spot]);
@@ -156,8 +164,8 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
 const quantity = fc.integer({ min: 0, max: 9 });
 const step: fc.Arbitrary<Step> = fc.record({
   kind: fc.constantFrom(
-    ...(['count', 'count', 'mistype', 'count again', 'sell', 'sell', 'sell', 'deliver'] as const),
-    ...(['name the box', 'register', 'hear'] as const),
+    ...(['count', 'count', 'count', 'count', 'mistype', 'count again', 'count again'] as const),
+    ...(['sell', 'sell', 'sell', 'deliver', 'name the box', 'register', 'register', 'hear'] as const),
   ),
   spot: fc.constantFrom(...SPOTS),
   quantity,
@@ -181,6 +189,6 @@ it('leaves in the stock what lies there, and every paper says beforehand and for
           expect(said).toEqual({ productId: 'arroz', counted: told?.counted, difference: told?.difference });
       },
     ),
-    { numRuns: 40 },
+    { numRuns: 50 },
   );
 }, 120_000);

@@ -171,6 +171,7 @@ export function approveTakeProducts(core: CoreContext, command: ApproveTakeProdu
         adjustmentId: sheet.adjustmentId,
         lineIds,
         appliedAt,
+        items: withLines(sheet, lineIds),
         ...(appliedCosts.size > 0 && {
           costs: [...appliedCosts].map(([productId, unitCost]) => ({ productId, unitCost })),
         }),
@@ -198,6 +199,13 @@ export function approveTakeProducts(core: CoreContext, command: ApproveTakeProdu
     return take;
   });
 }
+
+/** Some of a sheet's lines, with their products. */
+const withLines = ({ items }: AdjustmentReadModel, lineIds: readonly string[]) =>
+  items.flatMap((item) => {
+    const countLines = item.countLines?.filter(({ lineId }) => lineIds.includes(lineId)) ?? [];
+    return countLines.length > 0 ? [{ ...item, countLines }] : [];
+  });
 
 interface CountedProduct {
   product: ProductReadModel;

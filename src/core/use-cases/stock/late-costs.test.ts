@@ -2,6 +2,7 @@ import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { roundMoney } from '../../domain/rounding';
 import { effectiveLayerCost } from '../../domain/stock/layer-cost';
+import { exchange, openTills, run } from '../../testing/random-days';
 import { aSale } from '../../testing/records';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { saveTestProduct } from '../../testing/stock';
@@ -11,8 +12,10 @@ import { addPurchaseOrderItem, approvePurchaseOrder, createPurchaseOrder } from 
 import { adjustReceiptLineQuantity } from '../purchasing/receipt-corrections';
 import { recordIncompleteReceipt } from '../purchasing/receipts';
 import { createSupplierInvoice } from '../purchasing/supplier-invoices';
+import { getProfitability } from '../reports/profitability';
 import { createSupplier } from '../restock/suppliers';
 import { voidSale } from '../sales/void-sale';
+import { getProductLedger } from './inventory-views';
 import { recordStockMovement } from './stock-movements';
 import { transferStock } from './transfers';
 
@@ -206,3 +209,25 @@ it('stock, goods sold and variances always add up to what was promised for the g
     { numRuns: 80 },
   );
 }, 60_000);
+
+it.each(['late price', 'late freight'] as const)(
+  'what tills sold before they heard of a %s bears it at each of them',
+  async (kind) => {
+    const tills = await openTills(3);
+    const goods = { which: 0, productId: 'arroz' };
+    const hear = () => exchange(tills, () => 1);
+    await run(tills, { ...goods, kind: 'receive', till: 1, quantity: 10, cost: 0 });
+    await hear();
+    await run(tills, { ...goods, kind: 'sell', till: 0, quantity: 2, cost: 0 });
+    await run(tills, { ...goods, kind: 'sell', till: 2, quantity: 3, cost: 0 });
+    // Five for each of the ten.
+    await run(tills, { ...goods, kind, till: 1, quantity: 0, cost: kind === 'late price' ? 5 : 50 });
+    await hear();
+    for (const till of tills) {
+      expect((await getProfitability(till, 'shop')).summary).toMatchObject({ cost: 0, costAdjustment: 25 });
+      const { rows } = await getProductLedger(till, 'shop', 'arroz');
+      expect(rows[0]).toMatchObject({ balanceAfter: 5, balanceValue: 25 });
+      expect(await till.readModelStore.listCostVariances('shop')).toHaveLength(1);
+    }
+  },
+);

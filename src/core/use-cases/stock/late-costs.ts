@@ -1,5 +1,6 @@
 import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { lateCostsByPosition, type RecostedLayer } from '../../domain/stock/late-costs';
+import { withLateCostsOf } from '../../domain/stock/missed-costs';
 import type { Actor } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
 import type {
@@ -52,7 +53,13 @@ export function bookLateCosts(
       });
     }
   }
-  return { layers: recosted.map(({ layer }) => layer), revaluationMovements, variances };
+  const layers = recosted.map(({ layer, before, after, paidDelta: paid }) => {
+    const cost = after - before;
+    const counted = { bookedOut: layer.costedOutQuantity ?? 0, leftSince: 0 };
+    const told = { ...source, cost, paid, ...counted, createdAt: now, createdBy: actor.userId };
+    return withLateCostsOf(layer, { lateCosts: cost || paid ? [told] : [] });
+  });
+  return { layers, revaluationMovements, variances };
 }
 
 export async function saveLateCosts(core: CoreContext, { layers, revaluationMovements, variances }: BookedLateCosts) {

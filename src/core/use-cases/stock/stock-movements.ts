@@ -1,6 +1,7 @@
 import { DomainError } from '../../domain/domain-error';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { effectiveLayerCost, meanCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
+import { lateCostsOfLine } from '../../domain/stock/missed-costs';
 import { seriesYaEnStock } from '../../domain/stock/serials';
 import { inRotation, samePosition, type Taken, takeQuantity, takeSerials } from '../../domain/stock/stock-layers';
 import {
@@ -269,6 +270,7 @@ async function enterGoods(
         sourceLineId: request.originSourceLineId,
       }
     : { sourceType: movement.sourceType, sourceId: movement.sourceId, sourceLineId: movement.sourceLineId };
+  const lateCosts = movement.sourceType === 'transfer_in' ? await lateCostsOf(core, movement.tenantId, origin) : [];
   return [
     {
       tenantId: movement.tenantId,
@@ -287,6 +289,7 @@ async function enterGoods(
       originalQuantity: movement.quantity,
       remainingQuantity: movement.quantity,
       status: 'open',
+      ...(lateCosts.length > 0 && { lateCosts }),
       sourceMovementId: movement.movementId,
       ...origin,
       effectiveAt: movement.effectiveAt,
@@ -295,6 +298,13 @@ async function enterGoods(
     },
   ];
 }
+
+/** They are in the cost at which goods are carried elsewhere. */
+const lateCostsOf = async (
+  core: CoreContext,
+  tenantId: string,
+  { sourceId, sourceLineId }: Pick<InventoryLayerReadModel, 'sourceId' | 'sourceLineId'>,
+) => lateCostsOfLine(await core.readModelStore.listInventoryLayersBySource(tenantId, sourceId, sourceLineId));
 
 /**
  * What goods cost that enter without a cost, such as the surplus of a count: as much as those beside them. Entered at

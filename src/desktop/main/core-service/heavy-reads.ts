@@ -1,4 +1,6 @@
 import { Worker } from 'node:worker_threads';
+import { openForReading, type SqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters';
+import { sqliteCoreContext } from '../../../core/adapters/sqlite/context';
 import { DomainError, type ErrorCode } from '../../../core/domain/domain-error';
 import { computeReturnsReport } from '../../../core/domain/reports/returns-report';
 import type { CoreContext, TerminalContext } from '../../../core/types/context';
@@ -40,6 +42,7 @@ import { getProductLedger } from '../../../core/use-cases/stock/inventory-views'
 import { getUnitHistory, listSerialRegistry } from '../../../core/use-cases/stock/unit-views';
 import { PackedAnswer, packAnswer } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
+import { failureText } from './failure-text';
 import { packCatalogue, packStock } from './first-answers';
 import { type KnownNames, namesFrom } from './known-names';
 
@@ -116,12 +119,30 @@ export interface ThreadTask {
 export type ThreadResult = { answer: unknown } | { message: string; code?: ErrorCode };
 
 /** The question's arguments fit the read: `HeavyReader` checked them. */
-export async function readHeavily(core: TerminalContext, { read, question, packed }: Omit<ThreadTask, 'dbPath'>) {
+async function readHeavily(core: TerminalContext, { read, question, packed }: Omit<ThreadTask, 'dbPath'>) {
   const answer = await (HEAVY_READS[read] as (core: TerminalContext, ...question: unknown[]) => Promise<unknown>)(
     core,
     ...question,
   );
   return packed ? packAnswer(answer) : answer;
+}
+
+/**
+ * What the thread does, on a connection of its own. A failure is told in words: what the database throws loses them on
+ * its way out of the thread.
+ */
+export async function resultOf(task: ThreadTask): Promise<ThreadResult> {
+  let sqlite: SqliteCoreAdapters | undefined;
+  try {
+    sqlite = openForReading(task.dbPath);
+    return { answer: await readHeavily(sqliteCoreContext(sqlite), task) };
+  } catch (error) {
+    if (error instanceof DomainError) return { message: error.message, code: error.code };
+    console.error('[CoreService] consulta fallida:', task.read, error);
+    return { message: failureText(error) };
+  } finally {
+    sqlite?.db.close();
+  }
 }
 
 /** Does heavy reads beside the till. */

@@ -116,6 +116,7 @@ it('a cashier starts afresh too, in a shop where two tills gave two products one
   await realProduct('azúcar', { sku: 'B', gtin: '7750002', presentations: [ONE, { ...DOZEN, gtin: '7750001' }] });
   await realProduct('leche', { sku: 'a', gtin: '7750003' });
   await realProduct('sal', { sku: 'C', gtin: '7750004' });
+  await realProduct('té', { sku: 'D', gtin: '7750005', presentations: [ONE, { ...DOZEN, gtin: '7750005' }] });
   service.currentRole = 'cashier';
   await setWorkspace(service, 'practice');
   expect(service.practiceSeedError).toBe('');

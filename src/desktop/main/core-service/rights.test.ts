@@ -77,7 +77,7 @@ const MAY_ASK: [RoleCode[], string][] = [
     listPurchasesDetailed listSupplierInvoices getSupplierInvoice listInvoiceMatches listUnbilledReceipts
     listLandedCosts listSuppliers listSupplierPrices getProductSuppliers listAdjustments listTakeSheets
     getAdjustment createAdjustment submitAdjustment addAdjustmentCountLines removeAdjustmentCountLine
-    captureCount listInventoryTakes getInventoryTake listTransfers getReceipt listReorderRules
+    captureCount listInventoryTakes getInventoryTake listCountDifferences listTransfers getReceipt listReorderRules
     getReorderSuggestions suggestReorderPoints listReorderDrafts getTransferSuggestions
     listFiscalEstablecimientos listSeriesFiscales fiscalInvoicingEnabled fiscalPortalUrl
     fiscalTerminalNumbers consultarRucFiscal consultarDniFiscal logoDelNegocio tablasDeDetraccion

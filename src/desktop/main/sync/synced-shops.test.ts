@@ -22,6 +22,7 @@ import {
   saveDraftReceipt,
 } from '../../../core/use-cases/purchasing/receipts';
 import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
+import { deliverSale } from '../../../core/use-cases/sales/delivery';
 import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
 import { recordStockEntry, recordStockExit } from '../../../core/use-cases/stock/stock-entries';
@@ -411,6 +412,43 @@ it('a sale paid and voided at one till stays void beside an advance that another
     status: 'voided',
     payments: [{ amount: 20 }, { amount: 1 }],
   });
+});
+
+it.each([
+  ['the lower', [0, 1]],
+  ['the higher', [1, 0]],
+])('a layaway that two tills finish and one voids bears one number, the lower; %s is heard first', async (_, order) => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const { saleId } = await createSale(first, cart(first, [units(productId, 2)]));
+  await addPaymentToSale(first, cash(first, saleId, 5));
+  await exchange(tills);
+  await addPaymentToSale(first, cash(first, saleId, 15));
+  await addPaymentToSale(second, { ...cash(second, saleId, 15), terminalSeries: '02' });
+  await voidSale(second, { ...second.as('supervisor'), saleId, reason: 'Se equivocó' });
+  await exchange(order.flatMap((index) => tills[index] ?? []));
+  expect(companyRecords(second)).toEqual(companyRecords(first));
+  expect(await first.readModelStore.getSaleById(saleId)).toMatchObject({ documentNumber: 'V-01-000001' });
+});
+
+it('a layaway whose advances at two tills reach its total tells how to get out of it', async () => {
+  const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
+  const [first, second] = tills as [Till, Till];
+  const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
+  const { saleId } = await createSale(first, cart(first, [units(productId, 2)]));
+  await addPaymentToSale(first, cash(first, saleId, 5));
+  await exchange(tills);
+  await addPaymentToSale(first, cash(first, saleId, 10));
+  await addPaymentToSale(second, cash(second, saleId, 12));
+  await exchange(tills);
+
+  const wayOut = 'anúlala, devuelve el dinero y véndela de nuevo';
+  await expect(addPaymentToSale(first, cash(first, saleId, 5))).rejects.toThrow(wayOut);
+  await expect(deliverSale(second, { ...second.as('cashier'), saleId })).rejects.toThrow(wayOut);
+  await voidSale(first, { ...first.as('supervisor'), saleId, reason: 'Pagada dos veces' });
+  await exchange(tills);
+  expect(await second.readModelStore.getSaleById(saleId)).toMatchObject({ status: 'voided' });
 });
 
 it('an advance taken elsewhere meanwhile leaves a paid sale paid', async () => {

@@ -1,13 +1,13 @@
 import { pendienteEnUnidadDeCompra } from '../../../core/domain/purchasing/purchase-orders';
 import { roundQuantity } from '../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../core/types/products';
-import type { OrderPending } from '../../../core/types/purchase-orders';
-import type { ReceivedLineInput } from '../../../core/types/purchases';
+import type { OrderPending, OrderPendingLine } from '../../../core/types/purchase-orders';
+import type { ReceivedGoods, ReceivedLineInput } from '../../../core/types/purchases';
 import { type EnteredUnit, unitsOf } from '../../composables/entered-units';
 import { missingOf, type TrackedGoodsFields, tracesOf, trackedGoodsOf } from '../../composables/tracked-goods';
 
 /** Goods on their way into the stock, as somebody counts them in. */
-export interface IncomingLine extends TrackedGoodsFields, EnteredUnit {
+export interface IncomingLine extends TrackedGoodsFields, EnteredUnit, Pick<ReceivedGoods, 'orderedAs'> {
   productId: string;
   sku: string;
   name: string;
@@ -40,6 +40,16 @@ export function missingText(lines: readonly IncomingLine[]) {
     : `«${line.name}» es perecedero: falta su fecha de vencimiento.`;
 }
 
+/** What boxes were ordered as, once their pieces are counted: they keep the price of their own line. */
+export const countedApart = (
+  { unitCode, conversionFactor }: Pick<OrderPendingLine, 'unitCode' | 'conversionFactor'>,
+  countedIn: number,
+) => (conversionFactor === countedIn ? undefined : { unitCode, conversionFactor });
+
+/** Which of several lines in one unit takes one more: loose goods go to loose ones, as long as there are any. */
+export const lineForMore = <Line extends IncomingLine>(alike: readonly Line[]) =>
+  alike.find(({ orderedAs }) => !orderedAs) ?? alike[0];
+
 /** What an order still expects, in the order's units, with the price agreed: per unit, IGV included. */
 export const linesStillToCome = (pending: OrderPending, productsById: ReadonlyMap<string, ProductReadModel>) =>
   pending.pendingLines.flatMap((line) => {
@@ -54,6 +64,7 @@ export const linesStillToCome = (pending: OrderPending, productsById: ReadonlyMa
     return [
       {
         ...incomingLine(product, { quantity: roundQuantity(quantity), unitCode, conversionFactor }),
+        orderedAs: countedApart(line, conversionFactor),
         ordered: roundQuantity(line.ordered / conversionFactor),
         grossUnitCost,
       },
@@ -67,6 +78,7 @@ export const receivedLine = (line: IncomingLine, unitCost: number, locationId: s
   unitCode: line.unitCode,
   conversionFactor: line.conversionFactor,
   unitCost,
+  orderedAs: line.orderedAs,
   ...tracesOf(line),
   locationId: locationId || undefined,
 });

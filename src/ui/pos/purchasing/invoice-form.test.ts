@@ -9,6 +9,7 @@ import {
   createPurchaseOrder,
   updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
+import { adjustReceiptLineQuantity } from '../../../core/use-cases/purchasing/receipt-corrections';
 import { recordIncompleteReceipt } from '../../../core/use-cases/purchasing/receipts';
 import { cancelSupplierInvoice } from '../../../core/use-cases/purchasing/supplier-invoices';
 import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
@@ -207,6 +208,35 @@ it('doesn’t say that goods cost what it charges when a cancelled invoice gave 
   const again = await openForm(receipt);
   await again.register();
   expect([again.error, again.done?.keepsCosts]).toEqual(['', true]);
+});
+
+it('entered again after it was cancelled, an invoice has its own prices, without its freight and discount', async () => {
+  const [one, other] = [await receive([{ quantity: 10 }]), await receive([{ quantity: 3 }])];
+  const form = await openForm(one, other);
+  for (const line of form.lines) line.precioTipeado = 11.8;
+  form.charges.freight.amount = 23.6;
+  form.charges.discount.amount = 2;
+  await form.register();
+  expect([form.error, form.done?.held]).toEqual(['', false]);
+  const { invoiceId = '' } = (await store.getPurchaseById(one.purchaseId)) ?? {};
+  await cancelSupplierInvoice(shop, { ...who, invoiceId, reason: 'Error' });
+
+  const totals = [];
+  for (const chosen of [[one, other], [one], [other]]) totals.push((await openForm(...chosen)).total);
+  expect(totals).toEqual([153.4, 118, 35.4]);
+});
+
+it('compares with what came as it stands now, not as it was when chosen', async () => {
+  const receipt = await receive([{ quantity: 10 }]);
+  const form = await openForm(receipt);
+  const correction = { purchaseId: receipt.purchaseId, lineIndex: 0, newQuantity: 8, reason: 'Faltaban dos' };
+  await adjustReceiptLineQuantity(shop, { ...who, ...correction });
+  const registering = form.register();
+  await settle();
+  expect(dialog.items.map(({ texto }) => texto)).toEqual(['arroz: recibido 8 vs facturado 10']);
+  promptConfirm();
+  await registering;
+  expect(form.done?.held).toBe(true);
 });
 
 it('dates a document by the shop’s calendar, not by Greenwich', async () => {

@@ -23,6 +23,8 @@ export interface InvoiceFormLine extends ChargedLine {
 interface Catalogue {
   productsById: ReadonlyMap<string, ProductReadModel>;
   pricesIncludeIgv: boolean;
+  /** Where the reception's own cost isn't what the supplier charges: per base unit, IGV included. */
+  priceBefore?: (receipt: PurchaseReadModel, productId: string) => number | undefined;
 }
 
 let keys = 0;
@@ -30,10 +32,11 @@ let keys = 0;
 /** The received goods at the price known so far, a line for each product of each reception. */
 export function linesOfReceipts(
   receipts: readonly PurchaseReadModel[],
-  { productsById, pricesIncludeIgv }: Catalogue,
+  { productsById, pricesIncludeIgv, priceBefore }: Catalogue,
 ): InvoiceFormLine[] {
-  return receipts.flatMap(({ purchaseId, items }) =>
-    [...new Set(items.map(({ productId }) => productId))].flatMap((productId) => {
+  return receipts.flatMap((receipt) => {
+    const { purchaseId, items } = receipt;
+    return [...new Set(items.map(({ productId }) => productId))].flatMap((productId) => {
       const own = items.filter((item) => item.productId === productId);
       const [first] = own;
       if (!first) return [];
@@ -47,7 +50,8 @@ export function linesOfReceipts(
       // A shop that gets no IGV back receives at whole prices; its suppliers' papers set the IGV apart all the same.
       const tasa = first.taxRate || (product?.defaultTaxRate ?? 0);
       const units = own.reduce((sum, { baseQuantity }) => sum + baseQuantity, 0);
-      const paid = units > 0 ? own.reduce((sum, { lineTotal }) => sum + lineTotal, 0) / units : 0;
+      const cost = units > 0 ? own.reduce((sum, { lineTotal }) => sum + lineTotal, 0) / units : 0;
+      const paid = priceBefore?.(receipt, productId) ?? cost;
       const precioTipeado = paid * factor * (pricesIncludeIgv ? 1 : 1 / (1 + tasa));
       return [
         {
@@ -55,8 +59,8 @@ export function linesOfReceipts(
           ...{ cantidadBase: roundTo(units, 2), factor, precioTipeado, tasa, discount: 0, freight: 0, perception: 0 },
         },
       ];
-    }),
-  );
+    });
+  });
 }
 
 /** Another line of the same goods, as for units that came free. */

@@ -134,6 +134,68 @@ it('takes a picked order to the place it was meant for, as its own opener does',
   expect(form.draft).toMatchObject({ locationId: 'almacen', purchaseOrderId, supplierId: supplier.supplierId });
 });
 
+describe('boxes of dated goods that are counted piece by piece', () => {
+  /** Two boxes at 5.90 a piece and twelve pieces at 11.80: 240.00 without IGV. */
+  async function orderOfMilk() {
+    const who = shop.as('admin');
+    const { purchaseOrderId } = await createPurchaseOrder(shop, {
+      ...who,
+      supplierName: 'Lima',
+      locationId: 'almacen',
+    });
+    const line = { productId: 'leche', sku: 'LECHE', name: 'leche', taxRate: 0.18, costIncludesTax: true };
+    await updatePurchaseOrder(shop, {
+      ...{ ...who, purchaseOrderId },
+      items: [
+        { ...line, quantity: 2, unitCost: 70.8, unitCode: 'BX', conversionFactor: 12 },
+        { ...line, quantity: 12, unitCost: 11.8, unitCode: 'NIU' },
+      ],
+    });
+    await approvePurchaseOrder(shop, { ...who, purchaseOrderId });
+    return purchaseOrderId;
+  }
+  const dated = (form: ReceptionForm) => {
+    for (const line of form.lines) Object.assign(line, { lotCode: 'L-1', expiresAt: '2027-01-31' });
+  };
+  async function layersOf(purchaseId = '') {
+    const layers = await store.listInventoryLayersBySource('shop', purchaseId);
+    return layers.map(({ originalQuantity, unitCost }) => [originalQuantity, Math.round(unitCost * 100) / 100]);
+  }
+
+  it('keep their price in a draft that is taken up again, and again', async () => {
+    const purchaseOrderId = await orderOfMilk();
+    let form = await openForm({ purchaseOrderId });
+    dated(form);
+    for (let times = 0; times < 2; times++) {
+      await form.saveDraft();
+      form = await openForm({ draftPurchaseId: form.draft?.purchaseId ?? '' });
+    }
+    await form.confirm();
+    expect([form.error, await layersOf(form.draft?.purchaseId)]).toEqual([
+      '',
+      [
+        [24, 5],
+        [12, 10],
+      ],
+    ]);
+  });
+
+  it('keep it where the rest isn’t whole boxes', async () => {
+    const purchaseOrderId = await orderOfMilk();
+    const first = await openForm({ purchaseOrderId });
+    first.lines.shift();
+    Object.assign(first.lines[0] ?? {}, { quantity: 20 });
+    dated(first);
+    await first.confirm();
+    // Twelve loose ones, and eight out of the boxes.
+    expect(await layersOf(first.draft?.purchaseId)).toEqual([[20, 8]]);
+    const rest = await openForm({ purchaseOrderId });
+    dated(rest);
+    await rest.confirm();
+    expect(await layersOf(rest.draft?.purchaseId)).toEqual([[16, 5]]);
+  });
+});
+
 describe('a draft', () => {
   it('reopens in the units of the stock, with what was typed', async () => {
     const form = await openForm();

@@ -28,7 +28,11 @@ import {
   finalizeDraftReceipt,
   saveDraftReceipt,
 } from '../../../core/use-cases/purchasing/receipts';
-import { createSupplierInvoice, listUnbilledReceipts } from '../../../core/use-cases/purchasing/supplier-invoices';
+import {
+  createSupplierInvoice,
+  listSupplierInvoices,
+  listUnbilledReceipts,
+} from '../../../core/use-cases/purchasing/supplier-invoices';
 import { listSupplierPrices } from '../../../core/use-cases/restock/supplier-prices';
 import { createSupplier } from '../../../core/use-cases/restock/suppliers';
 import { suggestStorageLocations } from '../../../core/use-cases/stock/storage-suggestions';
@@ -84,6 +88,8 @@ export async function openPurchasingWindow(options?: TestShopOptions, answers?: 
     discardDraftReceipt: (request) => discardDraftReceipt(shop, command(request)),
     listPurchases: () => listPurchases(shop, tenantId),
     listUnbilledReceipts: () => listUnbilledReceipts(shop, tenantId),
+    listSupplierInvoices: () => listSupplierInvoices(shop, tenantId),
+    getSupplierInvoice: (invoiceId) => store.getSupplierInvoiceById(invoiceId as string),
     createSupplierInvoice: (request) => createSupplierInvoice(shop, command(request)),
     recordQuickPurchase: (request) => recordQuickPurchase(shop, command(request)),
     getSupplierStatement: (supplierId) => getSupplierStatement(shop, tenantId, supplierId as string),

@@ -17,6 +17,7 @@ import { useReload } from '../../composables/useReload';
 import { useTenantConfig } from '../../composables/useTenantConfig';
 import { usePos } from '../../stores/pos-store';
 import { useOwnTab } from '../../tabs/useOwnTab';
+import { type PricesBefore, pricesBefore, readPricesBefore } from './cancelled-prices';
 import { type InvoiceFormLine, linesOfReceipts, splitOf } from './invoice-lines';
 import { useSupplierPaper } from './supplier-paper';
 import { useCreditNotes } from './useCreditNotes';
@@ -46,6 +47,7 @@ export function useInvoiceForm() {
   const paper = useSupplierPaper();
 
   const unbilled = shallowRef<readonly PurchaseReadModel[]>([]);
+  const before = shallowRef<PricesBefore>({ invoices: [], orders: [] });
   /** As they were when chosen: another till's change takes nothing away from whoever types. */
   const receipts = shallowRef<readonly PurchaseReadModel[]>([]);
   const lines = ref<InvoiceFormLine[]>([]);
@@ -64,6 +66,7 @@ export function useInvoiceForm() {
   const { loading, error: unread } = useReload(
     async () => {
       const [found] = await Promise.all([pos.listUnbilledReceipts(), catalogue.reload()]);
+      before.value = await readPricesBefore(pos, found);
       unbilled.value = found;
       if (receipts.value.length > 0) return;
       pricesIncludeIgv.value = config.value.purchasePricesIncludeIgv ?? true;
@@ -138,15 +141,15 @@ export function useInvoiceForm() {
   type InvoiceRequest = ReturnType<typeof request>;
 
   /** Where the shop compares with its orders, they count too. */
-  async function comparisonOf(invoice: InvoiceRequest) {
+  async function comparisonOf(invoice: InvoiceRequest, received: readonly PurchaseReadModel[]) {
     const { invoiceMatchThreeWay, invoiceMatchTolerancePct, taxRegime } = config.value;
-    const purchaseOrderIds = receipts.value.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? []);
+    const purchaseOrderIds = received.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? []);
     const orders =
       invoiceMatchThreeWay && purchaseOrderIds.length > 0
         ? await pos.listPurchaseOrdersDetailed({ purchaseOrderIds })
         : [];
-    const ordered = orderedLinesFor(invoice, receipts.value, orders, taxRegime);
-    return computeInvoiceLineMatch(invoice, receipts.value, invoiceMatchTolerancePct, ordered);
+    const ordered = orderedLinesFor(invoice, received, orders, taxRegime);
+    return computeInvoiceLineMatch(invoice, received, invoiceMatchTolerancePct, ordered);
   }
 
   const { busy, error: refusal, run } = useAction();
@@ -157,6 +160,7 @@ export function useInvoiceForm() {
     lines.value = linesOfReceipts(chosen, {
       productsById: catalogue.productsById.value,
       pricesIncludeIgv: pricesIncludeIgv.value,
+      priceBefore: pricesBefore(chosen, before.value),
     });
   }
 
@@ -193,7 +197,9 @@ export function useInvoiceForm() {
       run(async () => {
         if (missing.value) throw new Error(missing.value);
         const invoice = request();
-        const match = await comparisonOf(invoice);
+        // Somebody may have corrected what came since it was chosen here.
+        const received = await pos.listPurchasesDetailed({ purchaseIds: invoice.receiptIds });
+        const match = await comparisonOf(invoice, received);
         const differing = match.rows.filter(({ status, priceVsOrder }) => status !== 'matched' || priceVsOrder);
         const held = match.status === 'discrepancy';
         const agreed =
@@ -209,7 +215,7 @@ export function useInvoiceForm() {
         if (!agreed) return;
         const { invoiceId } = await pos.createSupplierInvoice(invoice);
         const failure = await notes.apply(invoice.supplierId, invoiceId);
-        const keepsCosts = receipts.value.some(({ status }) => status === 'received');
+        const keepsCosts = received.some(({ status }) => status === 'received');
         done.value = { held, keepsCosts, failure };
       }),
   });

@@ -18,7 +18,14 @@ import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
 import type { TabData } from '../../tabs/tab-data';
 import { useOwnTab } from '../../tabs/useOwnTab';
-import { type IncomingLine, incomingLine, linesStillToCome, missingText, receivedLine } from './incoming-lines';
+import {
+  type IncomingLine,
+  incomingLine,
+  lineForMore,
+  linesStillToCome,
+  missingText,
+  receivedLine,
+} from './incoming-lines';
 import { cardCost } from './order-costs';
 import type { FollowedOrder } from './orders-under-way';
 import { mayComeIn } from './received-meanwhile';
@@ -181,8 +188,10 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
     add({ product, unitCost = 0, costTyped, ...entered }: EnteredProduct) {
       const { productId, defaultTaxRate: taxRate } = product;
       const line = { ...incomingLine(product, entered), rowId: ++rows, unitCost, taxRate };
-      const same = lines.value.find(
-        (other) => other.productId === productId && other.conversionFactor === entered.conversionFactor,
+      const same = lineForMore(
+        lines.value.filter(
+          (other) => other.productId === productId && other.conversionFactor === entered.conversionFactor,
+        ),
       );
       if (isTracked(line)) void lastLots.read(productId);
       if (!same || isTracked(line)) {

@@ -15,7 +15,15 @@ import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
 import type { TabData } from '../../tabs/tab-data';
 import { useOwnTab } from '../../tabs/useOwnTab';
-import { type IncomingLine, incomingLine, linesStillToCome, missingText, receivedLine } from './incoming-lines';
+import {
+  countedApart,
+  type IncomingLine,
+  incomingLine,
+  lineForMore,
+  linesStillToCome,
+  missingText,
+  receivedLine,
+} from './incoming-lines';
 import { type FollowedOrder, readOrder } from './orders-under-way';
 import { referenciaDeOrden } from './purchase-texts';
 import { expectedAtBegin, mayComeIn } from './received-meanwhile';
@@ -40,6 +48,7 @@ const REFUSALS = {
 /** A stored line, in the units of the stock. */
 const storedLine = (item: PurchaseReadModel['items'][number], product: ProductReadModel): ReceptionFormLine => ({
   ...incomingLine(product, { quantity: item.baseQuantity, unitCode: product.baseUnitCode, conversionFactor: 1 }),
+  orderedAs: item.orderedAs ?? countedApart(item, 1),
   lotCode: item.lotCode ?? '',
   expiresAt: item.expiresAt?.slice(0, 10) ?? '',
   serials: item.serialNumbers?.join(', ') ?? '',
@@ -174,7 +183,9 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
     /** One line for each product and unit, however often it is scanned. */
     add(product: ProductReadModel, entered: EnteredUnit) {
       const { productId } = product;
-      const same = lines.value.find((line) => line.productId === productId && line.unitCode === entered.unitCode);
+      const same = lineForMore(
+        lines.value.filter((line) => line.productId === productId && line.unitCode === entered.unitCode),
+      );
       if (same) same.quantity = roundQuantity(same.quantity + entered.quantity);
       else lines.value.push(incomingLine(product, entered));
       if (product.trackingMode === 'lot' || product.esPerecedero) void lastLots.read(productId);

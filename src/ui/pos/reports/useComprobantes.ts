@@ -8,6 +8,7 @@ import { useAction } from '../../composables/useAction';
 import { useOperationMode } from '../../composables/useOperationMode';
 import { useReload } from '../../composables/useReload';
 import { useRowSearch } from '../../composables/useRowSearch';
+import { useToday } from '../../composables/useToday';
 import { usePos } from '../../stores/pos-store';
 import { useTabActions } from '../../tabs/useTabActions';
 import { avisoDeNoListadas, lineasDeResumen } from './comprobante-rows';
@@ -26,8 +27,9 @@ export function useComprobantes() {
 
   const periodo = ref<Periodo>({ modo: 'mes' });
   const period = shallowRef(windowOf(periodo.value));
-  watch(periodo, (chosen) => {
-    period.value = windowOf(chosen);
+  // "Hoy" follows the day in a window that stays open.
+  watch([periodo, useToday()], () => {
+    period.value = windowOf(periodo.value);
   });
 
   const locationId = ref('');

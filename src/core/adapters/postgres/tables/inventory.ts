@@ -95,6 +95,7 @@ export const inventoryLayers = recordTable<InventoryLayerReadModel>(
     squaredOutQuantity: 'number',
     grossUnitCost: 'number',
     landedCostPaidDelta: 'number',
+    lateCosts: 'json',
   },
   {
     indexes: [

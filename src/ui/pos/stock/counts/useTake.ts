@@ -133,10 +133,10 @@ export function useTake(takeId: string) {
     shown: computed(() => matching.value.filter(IN_STAGE[stage.value])),
     /** What the chosen ones are added to is worth a look before it is done. */
     warning: computed(() => {
-      const added = chosen.value.filter(stockBefore).map(({ name }) => name);
-      return added.length > 0
-        ? `${someOf(added)}: el sistema ya tenía movimientos y lo contado se suma. Revisa su fila antes de registrar.`
-        : '';
+      const [first, ...others] = chosen.value.filter(stockBefore);
+      if (!first) return '';
+      const more = others.length > 0 ? ` Mira también ${someOf(others.map(({ name }) => name))}.` : '';
+      return `«${first.name}»: ${stockBefore(first)}.${more}`;
     }),
     inStage: (wanted: TakeStage) => matching.value.filter(IN_STAGE[wanted]).length,
     workers: computed(() => takeWorkers(sheets.value)),

@@ -1,0 +1,106 @@
+import type {
+  CostVarianceReadModel,
+  InventoryLayerReadModel,
+  LateCost,
+  StockMovementReadModel,
+} from '../../types/stock';
+import { roundMoney, roundQuantity } from '../rounding';
+import { compareText } from '../text';
+import { withLandedShare } from './layer-cost';
+
+/*
+ * A till that can't be reached goes on selling at the old cost. What it sold so is missing from the books of the late
+ * cost, which took it for goods in stock. Each terminal finds that out by itself, and all find the same.
+ */
+
+const same = (one: LateCost, other: LateCost) => one.sourceId === other.sourceId;
+
+const lacking = (known: readonly LateCost[], told: readonly LateCost[]) =>
+  told.filter((cost) => !known.some((one) => same(one, cost)));
+
+const inOrder = (lateCosts: LateCost[]) => lateCosts.sort((one, other) => compareText(one.sourceId, other.sourceId));
+
+/** The layer with the late costs that another terminal knew of it; what has left since, each terminal counts itself. */
+export function withLateCostsOf(
+  layer: InventoryLayerReadModel,
+  sent: Pick<InventoryLayerReadModel, 'lateCosts'>,
+): InventoryLayerReadModel {
+  if (!sent.lateCosts) return layer;
+  const { lateCosts: known = [] } = layer;
+  const heard = lacking(known, sent.lateCosts).map((cost) => ({ ...cost, leftSince: 0 }));
+  return { ...layer, lateCosts: inOrder([...known, ...heard]) };
+}
+
+/** All late costs of one receipt line, as goods that are carried elsewhere take them along. */
+export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): LateCost[] {
+  const costs = layers
+    .flatMap(({ lateCosts = [] }) => lateCosts)
+    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0 }));
+  return inOrder([...new Map(costs.map((cost) => [cost.sourceId, cost])).values()]);
+}
+
+/** The layer with the late costs that weren't known where its goods were carried from. */
+export function bearing(layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]): InventoryLayerReadModel {
+  let borne = layer;
+  for (const cost of lacking(layer.lateCosts ?? [], lateCosts)) {
+    const costed = cost.sourceType === 'revaluation' ? withLandedShare(borne, cost) : withFinalCost(borne, cost);
+    borne = { ...costed, lateCosts: inOrder([...(borne.lateCosts ?? []), cost]) };
+  }
+  return borne;
+}
+
+const withFinalCost = (layer: InventoryLayerReadModel, { cost, paid, createdAt }: LateCost) => ({
+  ...layer,
+  unitCost: layer.unitCost + cost,
+  grossUnitCost: layer.grossUnitCost === undefined ? undefined : layer.grossUnitCost + paid,
+  unitCostProvisional: false,
+  costReconciledAt: createdAt,
+});
+
+/** The late costs of a layer at which a terminal sold from it. Earlier versions don't tell, but they had the cost. */
+export function costsKnownTo(sent: InventoryLayerReadModel, layer: InventoryLayerReadModel) {
+  const hadSome = sent.costReconciledAt !== undefined || sent.landedCostDelta !== undefined;
+  return sent.lateCosts ?? (hadSome ? layer.lateCosts : undefined) ?? [];
+}
+
+/** Counts units that leave at the costs known to whoever sells them. */
+export const leavingAt = (lateCosts: readonly LateCost[], known: readonly LateCost[], quantity: number) =>
+  lateCosts.map((cost) =>
+    known.some((one) => same(one, cost)) ? { ...cost, leftSince: roundQuantity(cost.leftSince + quantity) } : cost,
+  );
+
+/** What left at the old cost unknown to the till that booked the new one: onto the cost of what was sold, off the stock. */
+export function missedLateCosts(
+  layer: InventoryLayerReadModel,
+): { variance: CostVarianceReadModel; revaluation: StockMovementReadModel }[] {
+  const { tenantId, layerId, productId, locationId, ownership, costedOutQuantity = 0, lateCosts = [] } = layer;
+  return lateCosts.flatMap(({ sourceType, sourceId, cost, paid, bookedOut, leftSince, createdAt, createdBy }) => {
+    const quantity = roundQuantity(costedOutQuantity - bookedOut - leftSince);
+    if (quantity <= 0) return [];
+    const id = `${sourceId}:${layerId}`;
+    const signed = { tenantId, productId, locationId, sourceType, sourceId, createdAt, createdBy };
+    const [varianceAmount, grossVarianceAmount] = [roundMoney(cost * quantity), roundMoney(paid * quantity)];
+    return {
+      variance: {
+        ...signed,
+        varianceId: id,
+        movementId: sourceId,
+        quantity,
+        standardUnitCost: 0,
+        actualUnitCost: roundQuantity(cost),
+        varianceAmount,
+        grossVarianceAmount,
+      },
+      revaluation: {
+        ...signed,
+        movementId: id,
+        ownership,
+        type: 'adjustment' as const,
+        quantity: 0,
+        valueDelta: -varianceAmount,
+        grossValueDelta: -grossVarianceAmount,
+        effectiveAt: createdAt,
+      },
+    };
+  });
+}

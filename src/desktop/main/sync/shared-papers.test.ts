@@ -1,0 +1,161 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { units } from '../../../core/testing/selling';
+import { listInvoiceMatches } from '../../../core/use-cases/purchasing/invoice-matches';
+import { finalizeDraftLandedCost, saveDraftLandedCost } from '../../../core/use-cases/purchasing/landed-costs';
+import {
+  addPurchaseOrderItem,
+  approvePurchaseOrder,
+  cancelPurchaseOrder,
+  createPurchaseOrder,
+} from '../../../core/use-cases/purchasing/purchase-orders';
+import {
+  adjustReceiptLineQuantity,
+  updateReceivedPurchaseItemCost,
+} from '../../../core/use-cases/purchasing/receipt-corrections';
+import {
+  discardDraftReceipt,
+  finalizeDraftReceipt,
+  recordIncompleteReceipt,
+  saveDraftReceipt,
+} from '../../../core/use-cases/purchasing/receipts';
+import {
+  cancelSupplierInvoice,
+  createSupplierInvoice,
+  listUnbilledReceipts,
+} from '../../../core/use-cases/purchasing/supplier-invoices';
+import { Company, companyAt, type Till } from '../testing/tills-apart';
+
+/* Two people on one paper, at tills that can't see each other. */
+
+let company: Company;
+let first: Till;
+let second: Till;
+
+beforeEach(async () => {
+  company = await Company.open(2);
+  [first, second] = company.tills as [Till, Till];
+});
+afterEach(() => company.close());
+
+const at = (till: Till) => ({ ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') });
+const DELIVERY = { locationId: 'tienda', supplierId: 'lima', supplierName: 'Lima' };
+const TEN = [{ productId: 'arroz', quantity: 10, unitCost: 5 }];
+
+/** Which of the two reaches the backend first must not matter: each test runs both ways. */
+const bothWays = (story: string, run: (order: 'first' | 'second') => Promise<void>) =>
+  it.each(['first', 'second'] as const)(`${story}; the %s till is heard first`, run);
+
+/** All tills, and one that is new, tell the same. */
+async function meet(order: 'first' | 'second') {
+  await company.exchangeAll(order === 'first' ? [first, second] : [second, first]);
+  const newcomer = await company.openTill();
+  await company.exchange(newcomer);
+  const seen = companyAt(first);
+  for (const till of [second, newcomer]) expect(companyAt(till)).toEqual(seen);
+}
+
+const receiptAt = async (till: Till, purchaseId: string) =>
+  (await till.readModelStore.getPurchaseById(purchaseId)) ?? expect.fail('No receipt.');
+const stockAt = async (till: Till) =>
+  (await till.readModelStore.getStockBalance('shop', 'arroz', 'tienda'))?.quantity ?? 0;
+
+const invoiceTen = (till: Till, purchaseId: string, correlativo = '1') =>
+  createSupplierInvoice(till, {
+    ...at(till),
+    supplierId: 'lima',
+    ...{ serie: 'F001', correlativo, issueDate: '2026-10-05', paymentTerms: 'credit' },
+    receiptIds: [purchaseId],
+    lines: [{ productId: 'arroz', sku: '', name: '', quantity: 10, unitPrice: 6, lineTotal: 60, taxRate: 0.18 }],
+    totals: { subtotal: 60, taxTotal: 10.8, total: 70.8 },
+  });
+
+async function deliveredTen() {
+  const { purchaseId } = await recordIncompleteReceipt(first, { ...at(first), ...DELIVERY, lines: TEN });
+  await company.exchangeAll();
+  company.pass();
+  return purchaseId;
+}
+
+bothWays('what was counted holds beside the invoice, which then differs', async (order) => {
+  const purchaseId = await deliveredTen();
+  const recount = { purchaseId, lineIndex: 0, newQuantity: 8, reason: 'Faltaban dos' };
+  await adjustReceiptLineQuantity(first, { ...at(first), ...recount });
+  const { invoiceId } = await invoiceTen(second, purchaseId);
+  await meet(order);
+  expect(await receiptAt(second, purchaseId)).toMatchObject({
+    status: 'received',
+    invoiceId,
+    items: [{ quantity: 8, unitCost: 6 }],
+    totals: { subtotal: 48 },
+  });
+  expect(await stockAt(second)).toBe(8);
+  expect(await listInvoiceMatches(second, 'shop')).toMatchObject([{ invoiceId, match: 'pending' }]);
+});
+
+bothWays('the same recount made by two people moves the stock once', async (order) => {
+  const purchaseId = await deliveredTen();
+  for (const till of [first, second]) {
+    company.pass();
+    const recount = { purchaseId, lineIndex: 0, newQuantity: 8, reason: 'Faltaban dos' };
+    await adjustReceiptLineQuantity(till, { ...at(till), ...recount });
+  }
+  await meet(order);
+  expect(await stockAt(first)).toBe(8);
+  // Counted again later, it moves again.
+  for (const newQuantity of [10, 8, 9]) {
+    await adjustReceiptLineQuantity(first, { ...at(first), purchaseId, lineIndex: 0, newQuantity, reason: 'Otra vez' });
+  }
+  await meet(order);
+  expect(await stockAt(second)).toBe(9);
+});
+
+bothWays('a price and a count of one line both stay; of two prices the later one', async (order) => {
+  const purchaseId = await deliveredTen();
+  const line = { purchaseId, lineIndex: 0 };
+  await updateReceivedPurchaseItemCost(first, { ...at(first), ...line, newUnitCost: 7, newTaxRate: 0.18 });
+  await adjustReceiptLineQuantity(second, { ...at(second), ...line, newQuantity: 12, reason: 'Sobraban dos' });
+  for (let minutes = 0; minutes < 120; minutes++) company.pass();
+  await updateReceivedPurchaseItemCost(second, { ...at(second), ...line, newUnitCost: 6, newTaxRate: 0.18 });
+  await meet(order);
+  expect(await receiptAt(first, purchaseId)).toMatchObject({ items: [{ quantity: 12, unitCost: 6 }] });
+});
+
+bothWays('a draft received here and discarded there is received, and its freight counts once', async (order) => {
+  const { purchaseId } = await saveDraftReceipt(first, { ...at(first), ...DELIVERY, lines: TEN });
+  await company.exchangeAll();
+  await finalizeDraftReceipt(first, { ...at(first), purchaseId });
+  await discardDraftReceipt(second, { ...at(second), purchaseId });
+  await meet(order);
+  expect(await receiptAt(second, purchaseId)).toMatchObject({ status: 'incomplete' });
+  expect(await stockAt(second)).toBe(10);
+
+  const freight = { purchaseIds: [purchaseId], lines: [{ concept: 'Flete', amount: 20, hasInvoice: false }] };
+  const { landedCostId } = await saveDraftLandedCost(first, { ...at(first), ...freight });
+  await company.exchangeAll();
+  for (const till of [first, second]) await finalizeDraftLandedCost(till, { ...at(till), landedCostId });
+  await meet(order);
+  const [layer] = await second.readModelStore.listInventoryLayersBySource('shop', purchaseId);
+  expect(layer).toMatchObject({ landedCostDelta: 2 });
+});
+
+bothWays('of one invoice entered twice, the one that stays keeps the delivery', async (order) => {
+  const purchaseId = await deliveredTen();
+  const { invoiceId: twice } = await invoiceTen(first, purchaseId);
+  const { invoiceId } = await invoiceTen(second, purchaseId);
+  await cancelSupplierInvoice(first, { ...at(first), invoiceId: twice, reason: 'Ya estaba' });
+  await meet(order);
+  expect(await receiptAt(first, purchaseId)).toMatchObject({ invoiceId });
+  expect(await listUnbilledReceipts(first, 'shop')).toEqual([]);
+});
+
+bothWays('an order called off here goes on when its goods were received there', async (order) => {
+  const { purchaseOrderId } = await createPurchaseOrder(first, { ...at(first), ...DELIVERY });
+  const item = { ...units('arroz', 20), unitCost: 5 };
+  await addPurchaseOrderItem(first, { ...at(first), purchaseOrderId, item });
+  await approvePurchaseOrder(first, { ...at(first), purchaseOrderId });
+  await company.exchangeAll();
+  await cancelPurchaseOrder(first, { ...at(first), purchaseOrderId, reason: 'No llega' });
+  await recordIncompleteReceipt(second, { ...at(second), ...DELIVERY, purchaseOrderId, lines: TEN });
+  await meet(order);
+  expect(await first.readModelStore.getPurchaseOrderById(purchaseOrderId)).toMatchObject({ status: 'approved' });
+});

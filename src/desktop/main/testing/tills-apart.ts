@@ -1,0 +1,118 @@
+import { canonicalJson } from '../../../core/domain/canonical-json';
+import { companyRecords } from '../../../core/testing/company-records';
+import { stockProduct } from '../../../core/testing/selling';
+import { createTestShop, type TestShop } from '../../../core/testing/shop';
+import type { DomainEvent } from '../../../core/types/events';
+import type { TenantConfig } from '../../../core/types/tenant-config';
+import { openCashSession } from '../../../core/use-cases/cash/cash-sessions';
+import { createSupplier } from '../../../core/use-cases/restock/suppliers';
+import { ownEvents } from '../sync/own-events';
+import { applyRemoteEvents, type PullStores } from '../sync/remote-events';
+
+const START = Date.parse('2026-10-05T15:00:00.000Z');
+
+/** "sur" stands in a site of its own. */
+export const PLACES = ['tienda', 'almacen', 'sur'] as const;
+export const PRODUCTS = ['arroz', 'leche'] as const;
+export const SUPPLIERS = ['lima', 'cusco'] as const;
+
+export interface Till extends TestShop {
+  stores: PullStores;
+}
+
+/** A company of two sites whose tills hear of each other only when a test lets them. Nothing is left to chance. */
+export class Company {
+  readonly tills: Till[] = [];
+  /** What the backend keeps, in its order. */
+  readonly events: DomainEvent[] = [];
+  private seconds = 0;
+
+  static async open(count: number, config: Partial<TenantConfig> = {}) {
+    const company = new Company(config);
+    for (let number = 1; number <= count; number++) {
+      const till = await company.openTill();
+      await openCashSession(till, { ...till.as('supervisor'), openingAmount: 500 });
+    }
+    const [first] = company.tills as [Till];
+    for (const supplierId of SUPPLIERS) {
+      const supplier = { ...first.as('supervisor'), name: supplierId, code: supplierId };
+      await createSupplier({ ...first, idGenerator: { nextId: () => supplierId } }, supplier);
+    }
+    await company.exchangeAll();
+    return company;
+  }
+
+  private constructor(private readonly config: Partial<TenantConfig>) {}
+
+  /** The clock of every other till is a minute and a half ahead. */
+  async openTill(): Promise<Till> {
+    const number = this.tills.length + 1;
+    const terminalId = `till-${number}`;
+    const ahead = (number % 2) * 90;
+    const clock = { nowISO: () => new Date(START + 1000 * (this.seconds + ahead)).toISOString() };
+    const policies = { saleNegativePolicy: 'allow_provisional', paymentPolicy: 'partial_allowed' } as const;
+    const shop = await createTestShop({ clock, terminalId, config: { ...policies, ...this.config } });
+    await placeTwoSites(shop);
+    for (const productId of PRODUCTS) await stockProduct(shop, productId, 0, { standardCost: 0 });
+    let ids = 0;
+    const idGenerator = { nextId: () => `${terminalId}-${String(++ids).padStart(4, '0')}` };
+    const { adapters } = shop;
+    const stores = { ...adapters, pullCursorStore: adapters.syncPullCursorStore, ownEvents: ownEvents(adapters.db) };
+    const till = { ...shop, idGenerator, stores };
+    this.tills.push(till);
+    return till;
+  }
+
+  /** Each deed has a moment of its own. */
+  pass() {
+    this.seconds += 1;
+  }
+
+  /** The line may break in the middle of what a till tells, and of what it hears. */
+  async exchange({ adapters, stores }: Till, told = 10_000, heard = 10_000) {
+    const { syncOutboxStore, syncPullCursorStore } = adapters;
+    const news = await syncOutboxStore.listPending(told, 'shop');
+    this.events.push(...JSON.parse(JSON.stringify(news)));
+    await syncOutboxStore.markSynced(news.map(({ eventId }) => eventId));
+    const since = await syncPullCursorStore.getCursor('shop');
+    const page = this.events.slice(since, since + heard);
+    await applyRemoteEvents(stores, 'shop', page, since + page.length);
+  }
+
+  /** Until every till has heard of everything. */
+  async exchangeAll(tills = this.tills) {
+    for (const till of [...tills, ...tills]) await this.exchange(till);
+  }
+
+  close() {
+    for (const { adapters } of this.tills) adapters.db.close();
+  }
+}
+
+async function placeTwoSites({ readModelStore: store, tienda }: TestShop) {
+  const at = new Date(START).toISOString();
+  const stamps = { createdAt: at, updatedAt: at };
+  for (const code of ['NORTE', 'SUR']) {
+    await store.saveSite({ tenantId: 'shop', siteId: code, code, name: code, active: true, ...stamps });
+  }
+  for (const locationId of PLACES) {
+    const siteId = locationId === 'sur' ? 'SUR' : 'NORTE';
+    await store.saveLocation({ ...tienda, locationId, code: locationId, name: locationId, siteId, ...stamps });
+  }
+}
+
+/** What two tills did alike each may remember as its own: when, where and under which number of the books. */
+const OWN = /At$|^(movementId|varianceId|terminalId)$/;
+
+const isNothing = ({ valueDelta, varianceAmount }: { valueDelta?: number; varianceAmount?: number }) =>
+  valueDelta === 0 || varianceAmount === 0;
+
+/** All that people can see of the company at a till: papers, states, quantities, prices, debts, stock and its value. */
+export const companyAt = (till: Till) =>
+  Object.entries(companyRecords(till)).map(([name, records]) => [
+    name,
+    JSON.parse(JSON.stringify(records, (field, value) => (OWN.test(field) ? undefined : value)))
+      .filter((record: object) => !isNothing(record))
+      .map(canonicalJson)
+      .sort(),
+  ]);
