@@ -87,8 +87,18 @@ async function sellInAnotherTab(bags: number) {
   await openTab('Caja');
 }
 
-test('a cashier works a whole shift and counts it blind; her supervisor sees and prints the result', async () => {
+test('what a cashier types into a price that she may not change becomes no quantity', async () => {
   await signIn(page, ANA);
+  await page.getByLabel('Buscar producto').fill('arroz');
+  await page.keyboard.press('Enter');
+  const quantity = page.getByLabel('Cantidad', { exact: true });
+  await quantity.press('Tab');
+  await page.keyboard.type('8', { delay: 80 });
+  expect(await quantity.inputValue()).toBe('1');
+  await page.keyboard.press('Escape');
+});
+
+test('a cashier works a whole shift and counts it blind; her supervisor sees and prints the result', async () => {
   await openCash();
   // A touched amount is replaced by the next one. A comma stands before cents or thousands, and a barcode opens no till.
   const opening = page.locator('.caja__open input').first();

@@ -106,7 +106,8 @@ test('a customer buys rice for 12.50 and gets the change', async () => {
 test('a touch screen that passes for a mouse', async () => {
   await pick('Gaseosa');
   await press('Agregar');
-  await page.getByRole('button', { name: 'Cobrar', exact: true }).click();
+  // Some press everything twice.
+  await page.getByRole('button', { name: 'Cobrar', exact: true }).dblclick();
   const keys = page.getByRole('group', { name: 'Teclado numérico' });
   const click = async (amount: string) => {
     for (const key of amount) await keys.getByText(key, { exact: true }).click();

@@ -2,9 +2,12 @@ import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue';
 import { useInputMode } from './useInputMode';
 import { takesText } from './watch-scans';
 
+/** A price that this worker may not change: who types there means no quantity, and looks for no product. */
+const isLocked = (target: EventTarget | null) => target instanceof HTMLInputElement && target.readOnly;
+
 /** After a click or a touch the cursor may stand nowhere, and what the scanner types would be lost. */
 export const isStrayText = ({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) =>
-  key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !takesText(target);
+  key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !takesText(target) && !isLocked(target);
 
 /** Letters lead hands through these lists. Digits are a code, and at a touch screen only a scanner types. */
 const leadsThroughList = ({ key, target }: KeyboardEvent) =>
