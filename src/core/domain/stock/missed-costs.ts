@@ -41,7 +41,7 @@ export function withLateCostsOf(
 export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): LateCost[] {
   const costs = layers
     .flatMap(({ lateCosts = [] }) => lateCosts)
-    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0 }))
+    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0, neverCame: undefined }))
     .sort(oldestFirst('createdAt'));
   return inOrder([...new Map(costs.map((cost) => [cost.sourceId, cost])).values()]);
 }
@@ -92,32 +92,42 @@ export function costsKnownTo(sent: InventoryLayerReadModel, layer: InventoryLaye
 }
 
 /** Counts units that leave at the costs known to whoever sells them. */
-export const leavingAt = (lateCosts: readonly LateCost[], known: readonly LateCost[], quantity: number) =>
-  lateCosts.map((cost) =>
-    known.some((one) => same(one, cost)) ? { ...cost, leftSince: roundQuantity(cost.leftSince + quantity) } : cost,
-  );
+export const leavingAt = (
+  lateCosts: readonly LateCost[],
+  known: readonly LateCost[],
+  quantity: number,
+  neverCame: number,
+) =>
+  lateCosts.map((cost) => {
+    if (!known.some((one) => same(one, cost))) return cost;
+    const told = { ...cost, leftSince: roundQuantity(cost.leftSince + quantity) };
+    return neverCame ? { ...told, neverCame: roundQuantity((cost.neverCame ?? 0) + neverCame) } : told;
+  });
 
 /** What left at the old cost unknown to the till that booked the new one: onto the cost of what was sold, off the stock. */
 export function missedLateCosts(
   layer: InventoryLayerReadModel,
 ): { variance: CostVarianceReadModel; revaluation: StockMovementReadModel }[] {
   const { tenantId, layerId, productId, locationId, ownership, costedOutQuantity = 0, lateCosts = [] } = layer;
-  return lateCosts.flatMap(({ sourceType, sourceId, cost, paid, bookedOut, leftSince, createdAt, createdBy }) => {
+  return lateCosts.flatMap((late) => {
+    const { sourceType, sourceId, cost, paid, bookedOut, leftSince, createdAt, createdBy } = late;
     const quantity = roundQuantity(costedOutQuantity - bookedOut - leftSince);
     if (quantity <= 0) return [];
+    // Nobody pays the price of what never came; its freight was paid.
+    const neverCame = roundQuantity((layer.neverCameQuantity ?? 0) - (late.neverCame ?? 0));
+    const costed = sourceType === 'revaluation' ? quantity : roundQuantity(quantity - neverCame);
     const id = `${sourceId}:${layerId}`;
     const signed = { tenantId, productId, locationId, sourceType, sourceId, createdAt, createdBy };
-    const [varianceAmount, grossVarianceAmount] = [roundMoney(cost * quantity), roundMoney(paid * quantity)];
     return {
       variance: {
         ...signed,
         varianceId: id,
         movementId: sourceId,
-        quantity,
+        quantity: costed,
         standardUnitCost: 0,
         actualUnitCost: roundQuantity(cost),
-        varianceAmount,
-        grossVarianceAmount,
+        varianceAmount: roundMoney(cost * costed),
+        grossVarianceAmount: roundMoney(paid * costed),
       },
       revaluation: {
         ...signed,
@@ -125,8 +135,8 @@ export function missedLateCosts(
         ownership,
         type: 'adjustment' as const,
         quantity: 0,
-        valueDelta: -varianceAmount,
-        grossValueDelta: -grossVarianceAmount,
+        valueDelta: -roundMoney(cost * quantity),
+        grossValueDelta: -roundMoney(paid * quantity),
         effectiveAt: createdAt,
       },
     };
