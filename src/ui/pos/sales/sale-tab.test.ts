@@ -38,7 +38,7 @@ const lastSale = async () => (await storedSales()).at(-1);
 /** Changes what the shop has or allows, as the window learns it. */
 async function change(work: () => Promise<unknown>) {
   await work();
-  await push({ dataVersion: Math.random() });
+  await push({ areaVersions: { tenant: Math.random() } });
   await changed('product', 'promotion', 'price_list');
   await settle();
 }
