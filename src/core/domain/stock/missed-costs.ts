@@ -66,7 +66,9 @@ export function withoutLateCost(layer: InventoryLayerReadModel, late: LateCost):
   const borne = layer.lateCosts?.find((one) => same(one, late) && one.createdAt === late.createdAt);
   if (!borne) return layer;
   const lateCosts = layer.lateCosts?.map((one) => (one === borne ? { ...one, cost: 0, paid: 0 } : one));
-  return { ...withCost(layer, { ...borne, cost: -borne.cost, paid: -borne.paid }), lateCosts };
+  const before = { ...withCost(layer, { ...borne, cost: -borne.cost, paid: -borne.paid }), lateCosts };
+  if (borne.sourceType === 'revaluation') return before;
+  return { ...before, unitCostProvisional: true, costReconciledAt: undefined };
 }
 
 const withPrice = (layer: InventoryLayerReadModel, { cost, paid }: LateCost) => ({
