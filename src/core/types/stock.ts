@@ -100,8 +100,9 @@ export interface LateCost {
   bookedOut: number;
   /** What left at the cost that holds now. */
   leftSince: number;
-  /** What of both never came, as a recount of the receipt told. */
-  neverCame?: number;
+  /** What of either had never come, as a recount of the receipt told. */
+  bookedNeverCame?: number;
+  neverCameSince?: number;
   createdAt: string;
   createdBy: string;
 }

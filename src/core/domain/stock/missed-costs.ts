@@ -32,7 +32,9 @@ export function withLateCostsOf(
   const { lateCosts: known = [] } = layer;
   const told = sent.lateCosts.map((cost) => {
     const own = known.find((one) => same(one, cost));
-    return own && own.createdAt >= cost.createdAt ? own : { ...cost, leftSince: own?.leftSince ?? 0 };
+    return own && own.createdAt >= cost.createdAt
+      ? own
+      : { ...cost, leftSince: own?.leftSince ?? 0, neverCameSince: own?.neverCameSince };
   });
   return { ...layer, lateCosts: inOrder([...lacking(told, known), ...told]) };
 }
@@ -41,7 +43,7 @@ export function withLateCostsOf(
 export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): LateCost[] {
   const costs = layers
     .flatMap(({ lateCosts = [] }) => lateCosts)
-    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0, neverCame: undefined }))
+    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0, bookedNeverCame: undefined, neverCameSince: undefined }))
     .sort(oldestFirst('createdAt'));
   return inOrder([...new Map(costs.map((cost) => [cost.sourceId, cost])).values()]);
 }
@@ -103,7 +105,7 @@ export const leavingAt = (
   lateCosts.map((cost) => {
     if (!known.some((one) => same(one, cost))) return cost;
     const told = { ...cost, leftSince: roundQuantity(cost.leftSince + quantity) };
-    return neverCame ? { ...told, neverCame: roundQuantity((cost.neverCame ?? 0) + neverCame) } : told;
+    return neverCame ? { ...told, neverCameSince: roundQuantity((cost.neverCameSince ?? 0) + neverCame) } : told;
   });
 
 /** What left at the old cost unknown to the till that booked the new one: onto the cost of what was sold, off the stock. */
@@ -116,7 +118,8 @@ export function missedLateCosts(
     const quantity = roundQuantity(costedOutQuantity - bookedOut - leftSince);
     if (quantity <= 0) return [];
     // Nobody pays the price of what never came; its freight was paid.
-    const neverCame = roundQuantity((layer.neverCameQuantity ?? 0) - (late.neverCame ?? 0));
+    const { bookedNeverCame = 0, neverCameSince = 0 } = late;
+    const neverCame = (layer.neverCameQuantity ?? 0) - bookedNeverCame - neverCameSince;
     const costed = sourceType === 'revaluation' ? quantity : roundQuantity(quantity - neverCame);
     const id = `${sourceId}:${layerId}`;
     const signed = { tenantId, productId, locationId, sourceType, sourceId, createdAt, createdBy };
