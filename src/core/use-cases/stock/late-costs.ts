@@ -55,7 +55,8 @@ export function bookLateCosts(
   }
   const layers = recosted.map(({ layer, before, after, paidDelta: paid }) => {
     const cost = after - before;
-    const counted = { bookedOut: layer.costedOutQuantity ?? 0, leftSince: 0 };
+    const { costedOutQuantity: bookedOut = 0, neverCameQuantity: bookedNeverCame } = layer;
+    const counted = { bookedOut, leftSince: 0, ...(bookedNeverCame && { bookedNeverCame }) };
     const told = { ...source, cost, paid, ...counted, createdAt: now, createdBy: actor.userId };
     return withLateCostsOf(layer, { lateCosts: cost || paid ? [told] : [] });
   });
