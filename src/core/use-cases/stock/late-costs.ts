@@ -38,7 +38,9 @@ export function bookLateCosts(
       });
     }
     const varianceAmount = roundMoney(sold.cost);
-    if (varianceAmount !== 0) {
+    const grossVarianceAmount = roundMoney(sold.paid);
+    // The IGV alone may be another one.
+    if (varianceAmount !== 0 || grossVarianceAmount !== 0) {
       variances.push({
         ...signed,
         varianceId: core.idGenerator.nextId(),
@@ -49,7 +51,7 @@ export function bookLateCosts(
         standardUnitCost: roundQuantity(before),
         actualUnitCost: roundQuantity(after),
         varianceAmount,
-        grossVarianceAmount: roundMoney(sold.paid),
+        grossVarianceAmount,
       });
     }
   }
