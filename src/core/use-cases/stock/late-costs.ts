@@ -85,8 +85,9 @@ export async function bookCostDifference(
   const { unitCost: before = 0, grossUnitCost: paidBefore } = expected;
   const { unitCost: after = before, grossUnitCost: paidAfter } = actual;
   const varianceAmount = roundMoney((after - before) * quantity);
-  if (varianceAmount === 0) return moved;
   const paid = paidBefore !== undefined && paidAfter !== undefined ? paidAfter - paidBefore : after - before;
+  const grossVarianceAmount = roundMoney(paid * quantity);
+  if (varianceAmount === 0 && grossVarianceAmount === 0) return moved;
   const costDifference: CostVarianceReadModel = {
     tenantId: movement.tenantId,
     varianceId: core.idGenerator.nextId(),
@@ -99,7 +100,7 @@ export async function bookCostDifference(
     standardUnitCost: roundQuantity(before),
     actualUnitCost: roundQuantity(after),
     varianceAmount,
-    grossVarianceAmount: roundMoney(paid * quantity),
+    grossVarianceAmount,
     createdAt: movement.createdAt,
     createdBy: movement.createdBy,
   };
