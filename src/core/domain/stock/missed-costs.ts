@@ -5,7 +5,7 @@ import type {
   StockMovementReadModel,
 } from '../../types/stock';
 import { roundMoney, roundQuantity } from '../rounding';
-import { compareText } from '../text';
+import { compareText, oldestFirst } from '../text';
 import { withLandedShare } from './layer-cost';
 
 /*
@@ -41,18 +41,32 @@ export function withLateCostsOf(
 export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): LateCost[] {
   const costs = layers
     .flatMap(({ lateCosts = [] }) => lateCosts)
-    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0 }));
+    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0 }))
+    .sort(oldestFirst('createdAt'));
   return inOrder([...new Map(costs.map((cost) => [cost.sourceId, cost])).values()]);
 }
 
 /** The layer with the late costs that weren't known where its goods were carried from. */
 export function bearing(layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]): InventoryLayerReadModel {
   let borne = layer;
-  for (const cost of lacking(layer.lateCosts ?? [], lateCosts)) {
-    const costed = cost.sourceType === 'revaluation' ? withLandedShare(borne, cost) : withPrice(borne, cost);
-    borne = { ...costed, lateCosts: inOrder([...(borne.lateCosts ?? []), cost]) };
+  for (const cost of lateCosts) {
+    const known = borne.lateCosts?.find((one) => same(one, cost));
+    if (known && known.createdAt >= cost.createdAt) continue;
+    const before = known ? withoutLateCost(borne, known) : borne;
+    borne = withLateCostsOf(withCost(before, cost), { lateCosts: [cost] });
   }
   return borne;
+}
+
+const withCost = (layer: InventoryLayerReadModel, cost: LateCost) =>
+  cost.sourceType === 'revaluation' ? withLandedShare(layer, cost) : withPrice(layer, cost);
+
+/** The layer without a document's cost that another till's version of it replaces; what left since is counted on. */
+export function withoutLateCost(layer: InventoryLayerReadModel, late: LateCost): InventoryLayerReadModel {
+  const borne = layer.lateCosts?.find((one) => same(one, late) && one.createdAt === late.createdAt);
+  if (!borne) return layer;
+  const lateCosts = layer.lateCosts?.map((one) => (one === borne ? { ...one, cost: 0, paid: 0 } : one));
+  return { ...withCost(layer, { ...borne, cost: -borne.cost, paid: -borne.paid }), lateCosts };
 }
 
 const withPrice = (layer: InventoryLayerReadModel, { cost, paid }: LateCost) => ({
