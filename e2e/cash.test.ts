@@ -175,6 +175,7 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await report.getByRole('button', { name: 'Imprimir' }).click();
   await vi.waitFor(() => expect(asked.join()).toContain('REPORTE Z (CIERRE)'));
   if (queue) expect((await queue.nextJob()).pdf.subarray(0, 4).toString()).toBe('%PDF');
+  else await press('Entendido');
 });
 
 test('what the screen expects in the drawer is what the close expects', async () => {
