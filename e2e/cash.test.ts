@@ -95,7 +95,7 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   for (const [typed, amount] of [
     ['99,50', '99.50'],
     ['1,250.50', '1250.50'],
-    ['7750100050012\n', '7750100050012'],
+    ['7750100050012\n', '1250.50'],
     ['100', '100'],
   ] as const) {
     await opening.click();

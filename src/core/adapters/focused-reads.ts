@@ -178,7 +178,7 @@ export function focusedReads(
     listPurchasesByProducts: where(listPurchases, hasProducts),
     listPurchaseHeads: async (tenantId, filter) =>
       (await listPurchases(tenantId))
-        .filter((purchase) => !filter || matchesHeadFilter(purchase, filter))
+        .filter((purchase, position) => !filter || matchesHeadFilter(purchase, position, filter))
         .map(({ items, ...head }) => ({
           ...head,
           itemCount: items.length,
@@ -199,10 +199,15 @@ export function focusedReads(
         .filter((order) => !supplierId || order.supplierId === supplierId)
         .map(({ items, ...head }) => ({ ...head, itemCount: items.length })),
     listPurchaseOrdersUnderWay: where(lists.listPurchaseOrders, expectsGoods),
-    listSupplierInvoiceHeads: async (tenantId) =>
-      (await lists.listSupplierInvoices(tenantId)).map(({ lines = [], ...head }) => ({
+    listSupplierInvoiceHeads: async (tenantId, latest = Number.POSITIVE_INFINITY) =>
+      (await lists.listSupplierInvoices(tenantId)).slice(-latest).map(({ lines = [], ...head }) => ({
         ...head,
         itemCount: lines.length,
+      })),
+    listSupplierInvoiceAmounts: async (tenantId) =>
+      (await lists.listSupplierInvoices(tenantId)).map(({ lines = [], ...head }) => ({
+        ...head,
+        lines: lines.some(({ perception }) => perception !== undefined) ? lines : [],
       })),
     listPurchasesByStatus: where(listPurchases, ({ status }, statuses) => statuses.includes(status)),
     listUnbilledPurchases: where(
@@ -225,7 +230,8 @@ export function focusedReads(
 const hasProducts = ({ items }: PurchaseReadModel, productIds: readonly string[]) =>
   items.some(({ productId }) => productIds.includes(productId));
 
-const matchesHeadFilter = (purchase: PurchaseReadModel, filter: PurchaseHeadFilter) =>
-  'productIds' in filter
-    ? hasProducts(purchase, filter.productIds)
-    : purchase.purchaseOrderId !== undefined && filter.purchaseOrderIds.includes(purchase.purchaseOrderId);
+function matchesHeadFilter(purchase: PurchaseReadModel, position: number, filter: PurchaseHeadFilter) {
+  if ('latest' in filter) return position < filter.latest;
+  if ('productIds' in filter) return hasProducts(purchase, filter.productIds);
+  return purchase.purchaseOrderId !== undefined && filter.purchaseOrderIds.includes(purchase.purchaseOrderId);
+}

@@ -47,6 +47,8 @@ export interface ProfitSummary extends ProfitTotals {
 }
 
 export interface ProfitabilityReport {
+  /** At the end of the period; where it is no credit, sales and costs hold their IGV. */
+  igvCredit: boolean;
   rows: ProductProfitRow[];
   summary: ProfitSummary;
   /** Only when no site was chosen. */

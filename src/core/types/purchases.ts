@@ -222,4 +222,4 @@ export interface PurchaseListRow extends PurchaseHead {
 /** Which whole receipts a screen needs, by one of their ties. */
 export type PurchaseFilter = { purchaseIds: string[] } | { purchaseOrderIds: string[] };
 
-export type PurchaseHeadFilter = { productIds: string[] } | { purchaseOrderIds: string[] };
+export type PurchaseHeadFilter = { productIds: string[] } | { purchaseOrderIds: string[] } | { latest: number };

@@ -401,7 +401,7 @@ export interface FocusedReads {
   listPurchasesByStatus(tenantId: string, statuses: PurchaseReadModel['status'][]): Promise<PurchaseReadModel[]>;
   /** Received and on no invoice. A purchase that came with its document is complete without one. */
   listUnbilledPurchases(tenantId: string): Promise<PurchaseReadModel[]>;
-  /** All, or those with some of these products or for one of these orders; without their lines. */
+  /** All, or those with some of these products, for one of these orders, or the newest; without their lines. */
   listPurchaseHeads(tenantId: string, filter?: PurchaseHeadFilter): Promise<PurchaseHead[]>;
   /** The receipt by which goods of a product last came into one of these places. */
   findLatestArrival(
@@ -413,8 +413,10 @@ export interface FocusedReads {
   listPurchaseOrderHeads(tenantId: string, supplierId?: string): Promise<PurchaseOrderHead[]>;
   /** The orders that still expect goods. */
   listPurchaseOrdersUnderWay(tenantId: string): Promise<PurchaseOrderReadModel[]>;
-  /** Oldest first, as `listSupplierInvoices`. */
-  listSupplierInvoiceHeads(tenantId: string): Promise<SupplierInvoiceHead[]>;
+  /** Oldest first, as `listSupplierInvoices`; all, or so many of the newest. */
+  listSupplierInvoiceHeads(tenantId: string, latest?: number): Promise<SupplierInvoiceHead[]>;
+  /** As `listSupplierInvoices`, with lines only where these add perceptions to what is owed. */
+  listSupplierInvoiceAmounts(tenantId: string): Promise<SupplierInvoiceReadModel[]>;
   /** Live invoices whose difference to the receipts nobody has accepted, oldest first. */
   listUnreviewedInvoiceIds(tenantId: string): Promise<string[]>;
   /** Oldest first, as `listSupplierInvoices`. */

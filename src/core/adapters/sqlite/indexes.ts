@@ -43,6 +43,18 @@ export const PENDING_APPROVAL = from('pendingApproval');
 export const ON_PURCHASES = `aggregate_type IN ('purchase', 'purchase_order', 'supplier_invoice', 'tenant')`;
 /** An order that still expects goods. */
 export const ORDER_UNDER_WAY = `${STATUS_OF} IN ('approved', 'partially_received') AND ${from('closedShort')} IS NULL`;
+/**
+ * What lists show of a paper: all but its lines, and how many there are. Such an index holds these texts, so that a list
+ * of years reads them alone and not the papers, which are twenty times as long.
+ */
+export const headWithout = (lines: string) => `json_remove(model_json, '$.${lines}')`;
+export const countOf = (lines: string) => `json_array_length(model_json, '$.${lines}')`;
+/** The one line of a receipt that has no other. */
+export const ONLY_ITEM = `CASE ${countOf('items')} WHEN 1 THEN ${from('items[0]')} END`;
+/** Whether goods of a receipt were stored elsewhere than its head says. */
+export const STORED_BY_LINE = `instr(${from('items')}, '"locationId":') > 0`;
+/** The lines of an invoice with perceptions, which add to what is owed. */
+export const LINES_WITH_PERCEPTION = `CASE WHEN ${holds('perception')} THEN ${from('lines')} END`;
 export const UNBILLED = `${from('invoiceId')} IS NULL AND (${STATUS_OF} IN ('incomplete', 'approved') OR (${STATUS_OF} = 'received' AND ${from('completedAt')} IS NOT NULL))`;
 
 /** Added to the file's own indexes: with them no read on the way of a sale grows with the shop's history. */
@@ -55,7 +67,10 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   quick_sales_detraction: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_DETRACTION}`],
   quick_sales_late_document: ['core_sales', `(tenant_id, created_at) WHERE ${SALE_WITH_LATE_DOCUMENT}`],
   quick_sales_customer: ['core_sales', `(tenant_id, ${SALE_CUSTOMER}, created_at) WHERE ${SALE_CUSTOMER} IS NOT NULL`],
-  quick_sales_credit: ['core_sales', `(tenant_id, created_at) WHERE (${paidBy('credit')})`],
+  quick_sales_credit_heads: [
+    'core_sales',
+    `(tenant_id, created_at, ${SALE_CUSTOMER}, ${headWithout('items')}, ${paidBy('credit')}) WHERE (${paidBy('credit')})`,
+  ],
   quick_sales_session: ['core_sales', `(tenant_id, ${SALE_SESSION}) WHERE ${SALE_SESSION} IS NOT NULL`],
   quick_sales_second_session: [
     'core_sales',
@@ -114,9 +129,21 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   quick_purchases_supplier: ['core_purchases', `(tenant_id, ${SUPPLIER_OF}, created_at)`],
   quick_purchases_status: ['core_purchases', `(tenant_id, ${STATUS_OF}, created_at)`],
   quick_purchases_unbilled: ['core_purchases', `(tenant_id, created_at) WHERE ${UNBILLED}`],
+  quick_purchases_heads: [
+    'core_purchases',
+    `(tenant_id, created_at, purchase_id, ${headWithout('items')}, ${countOf('items')}, ${ONLY_ITEM}, ${STORED_BY_LINE})`,
+  ],
   quick_purchase_orders_under_way: ['core_purchase_orders', `(tenant_id, created_at) WHERE ${ORDER_UNDER_WAY}`],
   quick_purchase_orders_supplier: ['core_purchase_orders', `(tenant_id, ${SUPPLIER_OF}, created_at)`],
+  quick_purchase_orders_heads: [
+    'core_purchase_orders',
+    `(tenant_id, created_at, ${headWithout('items')}, ${countOf('items')})`,
+  ],
   quick_supplier_invoices_supplier: ['core_supplier_invoices', '(tenant_id, supplier_id, created_at)'],
+  quick_supplier_invoices_heads: [
+    'core_supplier_invoices',
+    `(tenant_id, created_at, ${headWithout('lines')}, ${countOf('lines')}, ${LINES_WITH_PERCEPTION})`,
+  ],
 
   quick_outbox_pending: ['core_sync_outbox', '(tenant_id, outbox_id) WHERE dequeued_at IS NULL'],
   quick_events_purchases: ['core_events', `(tenant_id) WHERE ${ON_PURCHASES}`],

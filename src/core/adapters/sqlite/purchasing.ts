@@ -5,17 +5,22 @@ import type { FocusedReads, PurchasingRecords } from '../../types/read-model-sto
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
 import {
   CASH_SESSION_OF,
+  countOf,
+  headWithout,
+  LINES_WITH_PERCEPTION,
+  ONLY_ITEM,
   ORDER_OF,
   ORDER_UNDER_WAY,
   PENDING_APPROVAL,
   STATUS_OF,
+  STORED_BY_LINE,
   SUPPLIER_OF,
   UNBILLED,
 } from './indexes';
 import { LATEST_ARRIVAL, noteReceivedProducts, RECEIPTS_OF_PRODUCTS } from './received-products';
 import * as tables from './record-tables';
 import { codedRecords, records } from './records';
-import type { Statements } from './statements';
+import type { SqlValue, Statements } from './statements';
 
 type PurchasingFocusedReads = Pick<
   FocusedReads,
@@ -29,6 +34,7 @@ type PurchasingFocusedReads = Pick<
   | 'listPurchaseOrderHeads'
   | 'listPurchaseOrdersUnderWay'
   | 'listSupplierInvoiceHeads'
+  | 'listSupplierInvoiceAmounts'
   | 'listSupplierInvoicesBySupplier'
   | 'listSupplierInvoicesSince'
   | 'listSupplierPaymentsByCashSession'
@@ -126,38 +132,50 @@ function receipts(sql: Statements) {
   return operations;
 }
 
+function whichReceipts(tenantId: string, filter?: PurchaseHeadFilter): [conditionAndOrder: string, ...SqlValue[]] {
+  if (!filter) return ['tenant_id = ? ORDER BY created_at DESC', tenantId];
+  if ('latest' in filter) return ['tenant_id = ? ORDER BY created_at DESC LIMIT ?', tenantId, filter.latest];
+  if ('productIds' in filter) {
+    const ids = JSON.stringify(filter.productIds);
+    return [`purchase_id IN (${RECEIPTS_OF_PRODUCTS}) ORDER BY +created_at DESC`, tenantId, ids];
+  }
+  const ofOrders = `tenant_id = ? AND ${ORDER_OF} IN (SELECT value FROM json_each(?)) ORDER BY +created_at DESC`;
+  return [ofOrders, tenantId, JSON.stringify(filter.purchaseOrderIds)];
+}
+
 /** SQLite cuts the lines off and keeps what lists say of them. */
 function receiptHeads(sql: Statements, tenantId: string, filter?: PurchaseHeadFilter): PurchaseHead[] {
-  const [conditionAndOrder, ...values] = !filter
-    ? ['tenant_id = ? ORDER BY created_at DESC', tenantId]
-    : 'productIds' in filter
-      ? [
-          `purchase_id IN (${RECEIPTS_OF_PRODUCTS}) ORDER BY +created_at DESC`,
-          tenantId,
-          JSON.stringify(filter.productIds),
-        ]
-      : [
-          `tenant_id = ? AND ${ORDER_OF} IN (SELECT value FROM json_each(?)) ORDER BY +created_at DESC`,
-          tenantId,
-          JSON.stringify(filter.purchaseOrderIds),
-        ];
-  const rows = sql.rows<{ head: string; itemCount: number; onlyItem: string | null; places: string }>(
-    `SELECT json_remove(model_json, '$.items') AS head, json_array_length(model_json, '$.items') AS itemCount,
-       CASE json_array_length(model_json, '$.items') WHEN 1 THEN json_extract(model_json, '$.items[0]') END AS onlyItem,
-       (SELECT json_group_array(DISTINCT value ->> 'locationId') FROM json_each(model_json, '$.items')) AS places
-     FROM core_purchases WHERE ${conditionAndOrder}`,
-    ...values,
+  const [conditionAndOrder, ...values] = whichReceipts(tenantId, filter);
+  const rows = sql
+    .rows<{ head: string; itemCount: number; onlyItem: string | null; storedByLine: number }>(
+      `SELECT ${headWithout('items')} AS head, ${countOf('items')} AS itemCount, ${ONLY_ITEM} AS onlyItem,
+         ${STORED_BY_LINE} AS storedByLine
+       FROM core_purchases WHERE ${conditionAndOrder}`,
+      ...values,
+    )
+    .map(({ head, ...row }) => ({ ...row, receipt: JSON.parse(head) as Omit<PurchaseReadModel, 'items'> }));
+  const places = placesInLines(
+    sql,
+    rows.filter(({ storedByLine }) => storedByLine).map(({ receipt }) => receipt.purchaseId),
   );
-  return rows.map(({ head, itemCount, onlyItem, places }) => {
-    const record: Omit<PurchaseReadModel, 'items'> = JSON.parse(head);
-    const items = (JSON.parse(places) as (string | null)[]).map((place) => ({ locationId: place ?? undefined }));
-    return {
-      ...record,
-      itemCount,
-      locationIds: almacenesDeCompra({ ...record, items }),
-      ...(onlyItem && { onlyItem: measureOf(JSON.parse(onlyItem)) }),
-    };
-  });
+  return rows.map(({ receipt, itemCount, onlyItem }) => ({
+    ...receipt,
+    itemCount,
+    locationIds: almacenesDeCompra({ ...receipt, items: places.get(receipt.purchaseId) ?? [] }),
+    ...(onlyItem && { onlyItem: measureOf(JSON.parse(onlyItem)) }),
+  }));
+}
+
+/** Few receipts name places in their lines; these are looked up in whole ones. */
+function placesInLines(sql: Statements, purchaseIds: readonly string[]) {
+  const rows = sql.rows<{ purchase_id: string; places: string }>(
+    `SELECT purchase_id, (
+       SELECT json_group_array(DISTINCT value ->> 'locationId') FROM json_each(model_json, '$.items')
+     ) AS places FROM core_purchases WHERE purchase_id IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(purchaseIds),
+  );
+  const linesAt = (places: (string | null)[]) => places.map((place) => ({ locationId: place ?? undefined }));
+  return new Map(rows.map(({ purchase_id, places }) => [purchase_id, linesAt(JSON.parse(places))]));
 }
 
 function invoices(sql: Statements) {
@@ -186,8 +204,23 @@ function invoices(sql: Statements) {
     saveIncomingSupplierInvoice: saveBesideTwin,
     getSupplierInvoiceById: stored.get,
     listSupplierInvoices: stored.list('created_at'),
-    listSupplierInvoiceHeads: async (tenantId: string) =>
-      stored.heads('lines', 'tenant_id = ? ORDER BY created_at', tenantId),
+    listSupplierInvoiceHeads: async (tenantId: string, latest?: number) =>
+      latest === undefined
+        ? stored.heads('lines', 'tenant_id = ? ORDER BY created_at', tenantId)
+        : stored.heads('lines', 'tenant_id = ? ORDER BY created_at DESC LIMIT ?', tenantId, latest).reverse(),
+    listSupplierInvoiceAmounts: async (tenantId: string) =>
+      sql
+        .rows<{ head: string; lines: string | null }>(
+          `SELECT ${headWithout('lines')} AS head, ${LINES_WITH_PERCEPTION} AS lines
+           FROM core_supplier_invoices WHERE tenant_id = ? ORDER BY created_at`,
+          tenantId,
+        )
+        .map(
+          ({ head, lines }): SupplierInvoiceReadModel => ({
+            ...JSON.parse(head),
+            lines: lines ? JSON.parse(lines) : [],
+          }),
+        ),
     listUnreviewedInvoiceIds: async (tenantId: string) =>
       sql
         .rows<{ invoice_id: string }>(

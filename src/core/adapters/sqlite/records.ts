@@ -1,4 +1,5 @@
 import { normalizeCode } from '../../domain/stock/location-model';
+import { countOf, headWithout } from './indexes';
 import type { SqlValue, Statements } from './statements';
 import type { RecordTable } from './table';
 
@@ -39,7 +40,7 @@ export function records<Model extends object>(sql: Statements, table: RecordTabl
   ) =>
     sql
       .rows<{ head: string; itemCount: number | null }>(
-        `SELECT json_remove(model_json, '$.${linesIn}') AS head, json_array_length(model_json, '$.${linesIn}') AS itemCount
+        `SELECT ${headWithout(linesIn)} AS head, ${countOf(linesIn)} AS itemCount
          FROM ${name} WHERE ${conditionAndOrder}`,
         ...values,
       )

@@ -8,6 +8,7 @@ import {
   CASH_SESSION_OF,
   CLOSED_AT,
   CONCEPT_OF,
+  headWithout,
   paidBy,
   SALE_CUSTOMER,
   SALE_PROVISIONAL,
@@ -125,7 +126,7 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
       const byMethod = methodCodes.map((code) => paidBy(code)).join(' OR ');
       return sql
         .rows<{ sale: string }>(
-          `SELECT json_remove(model_json, '$.items') AS sale FROM core_sales
+          `SELECT ${headWithout('items')} AS sale FROM core_sales
            WHERE tenant_id = ? AND +${SALE_CUSTOMER} > '' AND (${byMethod}) ORDER BY created_at`,
           tenantId,
         )

@@ -1,6 +1,7 @@
 import type { PromotionReadModel } from '../../types/promotions';
 import { DEFAULT_TIME_ZONE } from '../calendar';
 import { roundMoney, roundQuantity, roundTo, wholeTimes } from '../rounding';
+import { askedUnits } from '../sales/line-quantities';
 import { decimalesDelPrecio, roundLikePrice } from './product-model';
 import {
   isBundlePromotion,
@@ -51,7 +52,7 @@ export function buildPromotionContext({
   quantity: number;
   conversionFactor?: number;
 }): PromotionContext {
-  return { ...context, baseQuantity: roundQuantity(quantity * conversionFactor), lineFactor: conversionFactor };
+  return { ...context, baseQuantity: askedUnits({ quantity, conversionFactor }), lineFactor: conversionFactor };
 }
 
 const meetsOrderMinimum = ({ minOrderTotal = 0 }: PromotionReadModel, orderTotal = 0) => orderTotal >= minOrderTotal;

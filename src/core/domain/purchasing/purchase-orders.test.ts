@@ -1,6 +1,7 @@
 import { expect, it, test } from 'vitest';
 import type { PurchaseOrderReadModel } from '../../types/purchase-orders';
 import type { PurchaseReadModel, PurchaseStatus } from '../../types/purchases';
+import { orderedLineFor } from './order-filling';
 import { pricePurchaseLine } from './purchase-lines';
 import {
   addItemToPurchaseOrderModel,
@@ -10,7 +11,6 @@ import {
   computeOrderPending,
   enUnidadDeCompra,
   listPendingOrders,
-  orderedLineFor,
   pendienteEnUnidadDeCompra,
   purchaseOrderNeedsAdminApproval,
 } from './purchase-orders';

@@ -8,8 +8,10 @@ import type { PurchaseLineInput, PurchaseReadModel } from '../../types/purchases
 import type { TenantConfig } from '../../types/tenant-config';
 import { DomainError } from '../domain-error';
 import { optionalText } from '../required-text';
+import { roundQuantity } from '../rounding';
 import { totalsOf } from '../sales/sale-model';
 import { compareText } from '../text';
+import { fillingOf } from './order-filling';
 import {
   afterOrderApproved,
   afterOrderCancelled,
@@ -127,28 +129,17 @@ export function purchaseOrderNeedsAdminApproval(
   return config?.purchaseOrderApproval === 'above_amount' && total > (config.purchaseOrderApprovalThreshold ?? 0);
 }
 
-/**
- * What of an order is still to come. Goods of one product fill the order's lines one after another, so that the same
- * product ordered as boxes and as units is received twice.
- */
+/** What of an order is still to come. */
 export function computeOrderPending(
   order: PurchaseOrderReadModel,
   receipts: readonly Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'items'>[],
 ): OrderPending {
-  const arrived = new Map<string, number>();
-  for (const { purchaseOrderId, status, items } of receipts) {
-    if (purchaseOrderId !== order.purchaseOrderId || status === 'draft' || status === 'cancelled') continue;
-    for (const { productId, baseQuantity } of items) {
-      arrived.set(productId, (arrived.get(productId) ?? 0) + baseQuantity);
-    }
-  }
+  const filling = fillingOf(order, receipts);
   const lines = order.items.map((line): OrderPendingLine => {
     const { productId, sku, name, unitCode, conversionFactor, baseQuantity: ordered, baseUnitCost: unitCost } = line;
-    const left = arrived.get(productId) ?? 0;
-    const received = Math.min(left, ordered);
-    arrived.set(productId, left - received);
     const grossUnitCost = grossUnitCostOf(line) ?? unitCost;
-    const pending = ordered - received;
+    const pending = filling.leftOf(line);
+    const received = roundQuantity(ordered - pending);
     return { productId, sku, name, unitCode, conversionFactor, ordered, received, pending, unitCost, grossUnitCost };
   });
   const pendingLines = lines.filter(({ pending }) => pending > NOTHING);
@@ -201,16 +192,6 @@ export function pendienteEnUnidadDeCompra(line: OrderPendingLine) {
   const { baseQuantity: pending, ...inUnit } = enUnidadDeCompra(line, line.pending);
   const { grossUnitCost } = line;
   return { ...inUnit, grossUnitCost: grossUnitCost * inUnit.conversionFactor, grossTotal: grossUnitCost * pending };
-}
-
-/** The line in which a product was ordered in that unit, else its first one. */
-export function orderedLineFor(
-  { items }: Pick<PurchaseOrderReadModel, 'items'>,
-  { productId, conversionFactor, unitCode }: Pick<PurchaseOrderLine, 'productId' | 'conversionFactor' | 'unitCode'>,
-): PurchaseOrderLine | undefined {
-  const lines = items.filter((line) => line.productId === productId);
-  const sameSize = lines.filter((line) => line.conversionFactor === conversionFactor);
-  return sameSize.find((line) => line.unitCode === unitCode) ?? sameSize[0] ?? lines[0];
 }
 
 /** The line as an order keeps it; refuses what can't be ordered. */

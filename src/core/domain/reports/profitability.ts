@@ -241,6 +241,7 @@ export function computeProfitabilityReport(options: ProfitabilityOptions) {
       const { rows, totals } = totalsOf(current);
       const prev = before && totalsOf(previous).totals;
       const report: ProfitabilityReport = {
+        igvCredit: igvCreditAt(options.to ?? '9999'),
         rows,
         summary: {
           ...totals,

@@ -17,6 +17,7 @@ import { isBundlePromotion, isOrderPromotion, isPromotionLive, withLinesSold } f
 import { roundMoney } from '../rounding';
 import { splitLineTax } from '../tax';
 import { type LineToPrice, type PriceCatalogue, resolveLinePrice } from './line-price';
+import { keptUnits } from './line-quantities';
 import { promotionAmount } from './sale-model';
 
 /** All that decides the prices of one sale beside its lines. */
@@ -167,7 +168,7 @@ function withCombos(
     live.filter(isBundlePromotion),
     offered.map(({ line, offer }) => ({
       productId: line.productId,
-      baseQuantity: roundMoney(line.quantity * (line.conversionFactor ?? 1)),
+      baseQuantity: keptUnits(line),
       lineTotal: roundMoney(offer.price * line.quantity),
     })),
     nowISO,

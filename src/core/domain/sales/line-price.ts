@@ -1,7 +1,7 @@
 import type { PriceListReadModel } from '../../types/price-lists';
 import type { PriceTier, ProductReadModel } from '../../types/products';
 import { applyPriceList } from '../catalogue/price-lists';
-import { roundTo } from '../rounding';
+import { keptUnits } from './line-quantities';
 
 /** What pricing reads of a product. */
 export type PricedProduct = Pick<ProductReadModel, 'productId' | 'categoryId' | 'presentations' | 'priceTiers'>;
@@ -47,7 +47,7 @@ export function resolveLinePrice(
   const product = products.get(line.productId);
   if (!product) return line.unitPrice;
   const presentation = product.presentations.find(({ unitCode }) => unitCode === line.unitCode);
-  const baseQuantity = roundTo(quantity * (presentation?.conversionFactor ?? 1), 2);
+  const baseQuantity = keptUnits({ quantity, conversionFactor: presentation?.conversionFactor });
   const tierPrice = resolveTierPrice(
     product.priceTiers,
     line.unitCode,

@@ -1,10 +1,22 @@
 import type { SaleLine } from '../../types/sales';
-import { roundQuantity } from '../rounding';
+import { roundMoney, roundQuantity } from '../rounding';
 
 /*
  * A sale keeps the base units of a line to two decimals: 0.567 kg of cheese leave the stock as 0.57. What is handed
  * over or comes back of a line is therefore a share of it, or its parts would never add up to the whole.
  */
+
+interface InUnits {
+  quantity: number;
+  /** Base units in one of them; absent: they are the base units. */
+  conversionFactor?: number;
+}
+
+/** A line's base units as the sale keeps them, and as volume prices and combos compare them: to two decimals. */
+export const keptUnits = ({ quantity, conversionFactor = 1 }: InUnits) => roundMoney(quantity * conversionFactor);
+
+/** The same as the customer asked for them, to four decimals: so the stock is searched, and a promotion's cap counted. */
+export const askedUnits = ({ quantity, conversionFactor = 1 }: InUnits) => roundQuantity(quantity * conversionFactor);
 
 type SoldQuantity = Pick<SaleLine, 'quantity' | 'baseQuantity'>;
 

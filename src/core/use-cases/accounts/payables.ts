@@ -50,7 +50,7 @@ async function tenantRecords(core: CoreContext, tenantId: string) {
   const store = core.readModelStore;
   const payments = await store.listSupplierPayments(tenantId);
   const records: PayableRecords = {
-    invoices: await store.listSupplierInvoices(tenantId),
+    invoices: await store.listSupplierInvoiceAmounts(tenantId),
     payments,
     creditEntries: await store.listSupplierCreditEntries(tenantId),
     returns: await store.listSupplierReturns(tenantId),

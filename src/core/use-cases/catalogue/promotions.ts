@@ -2,6 +2,7 @@ import { addDays } from '../../domain/calendar';
 import { assertPromotionValid, promotionUsage, withUnitsSold } from '../../domain/catalogue/promotions';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
+import { askedUnits } from '../../domain/sales/line-quantities';
 import { newestFirst } from '../../domain/text';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
@@ -211,7 +212,7 @@ type UnitsMoved = Omit<PromotionSaleRow, 'saleId' | 'date' | 'documentNumber'>;
 /** Quantities in base units, as the cap counts them. */
 function soldUnder(line: SaleLine): UnitsMoved {
   const { listUnitPrice = line.unitPrice, promotionDiscount = 0, promotionLineAmount, lineTotal } = line;
-  const quantity = roundQuantity(line.quantity * line.conversionFactor);
+  const quantity = askedUnits(line);
   const covered = line.promotionCoveredQuantity ?? quantity;
   const fullPriced = ((quantity - covered) / line.conversionFactor) * (listUnitPrice + promotionDiscount);
   const part = promotionLineAmount ? 1 - fullPriced / promotionLineAmount : 1;
@@ -221,7 +222,7 @@ function soldUnder(line: SaleLine): UnitsMoved {
 
 /** A return gives back all its units, also those that the cap had left at the full price. */
 function broughtBack({ quantity: returned, lineTotal }: SaleReturnLine, { conversionFactor }: SaleLine): UnitsMoved {
-  const quantity = roundQuantity(returned * conversionFactor);
+  const quantity = askedUnits({ quantity: returned, conversionFactor });
   return {
     quantity,
     coveredQuantity: -quantity,

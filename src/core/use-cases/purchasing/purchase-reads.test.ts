@@ -65,7 +65,7 @@ const invoice = fc
     supplierId: fc.constantFrom(...SUPPLIERS),
     status: fc.constantFrom<SupplierInvoiceReadModel['status']>('posted', 'cancelled'),
     purchaseOrderId: optional(...ORDERS),
-    lines: optional([{ productId: 'pan' }]),
+    lines: optional([{ productId: 'pan' }], [{ productId: 'pan', perception: 0.5 }, { productId: 'leche' }]),
   })
   .map((fields) => ({ ...common, ...fields, serie: '', correlativo: '', receiptIds: [] }) as object);
 
@@ -91,6 +91,7 @@ const READS: ((reads: FocusedReads) => Promise<unknown>)[] = [
   (reads) => reads.listPurchaseHeads('shop'),
   (reads) => reads.listPurchaseHeads('shop', { productIds: ['leche', 'huevos'] }),
   (reads) => reads.listPurchaseHeads('shop', { purchaseOrderIds: ['o1', 'o2'] }),
+  (reads) => reads.listPurchaseHeads('shop', { latest: 2 }),
   (reads) => reads.listPurchasesByProducts('shop', ['pan']),
   (reads) => reads.findLatestArrival('shop', 'pan', ['tienda']),
   (reads) => reads.findLatestArrival('shop', 'leche', ['almacen', 'tienda']),
@@ -98,6 +99,8 @@ const READS: ((reads: FocusedReads) => Promise<unknown>)[] = [
   (reads) => reads.listPurchaseOrderHeads('shop', 's1'),
   (reads) => reads.listPurchaseOrdersUnderWay('shop'),
   (reads) => reads.listSupplierInvoiceHeads('shop'),
+  (reads) => reads.listSupplierInvoiceHeads('shop', 1),
+  (reads) => reads.listSupplierInvoiceAmounts('shop'),
 ];
 
 it('the rows say what the whole documents say', async () => {

@@ -1,7 +1,7 @@
 import { DomainError } from '../../domain/domain-error';
+import { fillingOf } from '../../domain/purchasing/order-filling';
 import { tasaIgvEfectiva } from '../../domain/purchasing/purchase-documents';
-import { grossUnitCostOf } from '../../domain/purchasing/purchase-lines';
-import { assertExpectsGoods, isUnderWay, orderedLineFor } from '../../domain/purchasing/purchase-orders';
+import { assertExpectsGoods, isUnderWay } from '../../domain/purchasing/purchase-orders';
 import {
   addItemToPurchaseModel,
   approveReceiptModel,
@@ -253,13 +253,14 @@ async function pricedItems(
   const creditActive = igvCreditActiveFor(config?.taxRegime);
   const found = purchaseOrderId ? await core.readModelStore.getPurchaseOrderById(purchaseOrderId) : null;
   const order = found?.tenantId === actor.tenantId ? found : null;
+  const filling =
+    order && fillingOf(order, await core.readModelStore.listPurchasesByOrder(actor.tenantId, order.purchaseOrderId));
 
   const items: PurchaseItemInput[] = [];
   for (const line of command.lines ?? []) {
     const product = await receivedProduct(core, command, line);
     const item = receivedItem(product, line);
-    const agreed = order && orderedLineFor(order, { ...item, ...item.orderedAs });
-    const orderPrice = agreed ? grossUnitCostOf(agreed) : undefined;
+    const orderPrice = filling?.priceOf({ ...item, baseQuantity: item.quantity * item.conversionFactor });
     const cost =
       item.unitCost > 0
         ? { unitCost: item.unitCost }

@@ -61,6 +61,8 @@ it('a product is named though a late cost of an earlier week tells of it first, 
   const { rows } = await getProfitability(shop, 'shop', january);
   // A litre with its IGV, less the half of an older one without.
   expect(rows).toMatchObject([{ name: 'leche', sku: 'LECHE', revenue: 1.16, costAdjustment: 1 }]);
+  const regimes = await Promise.all([at('20'), at('30')].map((to) => getProfitability(shop, 'shop', { to })));
+  expect(regimes.map(({ igvCredit }) => igvCredit)).toEqual([false, true]);
 });
 
 it('the fiscal report finds documents of older sales', async () => {

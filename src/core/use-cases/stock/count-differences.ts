@@ -69,6 +69,7 @@ export async function listCountDifferences(
   const differences: CountDifference[] = [];
   for (const { productId, postedBaseQty, countLines } of document.items) {
     const lines = counted(productId, locationId).map(({ line }) => line);
+    if (lines.length === 0) continue; // still to be counted anew
     const difference = postedBaseQty ?? (await differenceOf(productId, lines));
     differences.push({ productId, counted: countedBaseQty(lines), onPaper: countedBaseQty(countLines), difference });
   }

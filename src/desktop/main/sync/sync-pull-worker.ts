@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { PullSyncState } from '../../../core/types/snapshot';
 import { BackgroundWorker } from './background-worker';
 import type { HttpPullClient } from './http-clients';
@@ -6,6 +7,9 @@ import { NOTHING_SENT } from './sync-worker';
 
 /** Where a long backlog pauses until the next cycle. */
 const MAX_PAGES = 50;
+/** A charge waits for no more events than these, and it needs several turns: without a pause each would wait again. */
+const STEP_SIZE = 10;
+const TURN_OF_THE_TILL_MS = 10;
 
 export const NOTHING_RECEIVED: PullSyncState = { ...NOTHING_SENT, lastNewCount: 0 };
 
@@ -35,7 +39,7 @@ export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
     for (let page = 0; page < MAX_PAGES; page++) {
       const { events, cursor: next, hasMore } = await this.client.pull(cursor, this.pageSize);
       if (hasMore) this.moreFollows = true;
-      this.untold += await applyRemoteEvents(this.stores, this.tenantId, events, next);
+      await this.takeIn(events, cursor, next);
       lastBatchSize += events.length;
       cursor = next;
       this.moreFollows = hasMore; // "no" only counts once the last page is in
@@ -44,5 +48,18 @@ export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
     const lastNewCount = this.untold;
     this.untold = 0;
     return { lastSyncAt: new Date().toISOString(), lastBatchSize, lastNewCount };
+  }
+
+  /**
+   * The cursor moves past a page with its last step. If the terminal stops before, the page comes again, and what was
+   * taken in of it is known by its events.
+   */
+  private async takeIn(events: unknown[], cursor: number, next: number) {
+    for (let done = 0; done < events.length; done += STEP_SIZE) {
+      if (done > 0) await pause(TURN_OF_THE_TILL_MS);
+      const isLast = done + STEP_SIZE >= events.length;
+      const step = events.slice(done, done + STEP_SIZE);
+      this.untold += await applyRemoteEvents(this.stores, this.tenantId, step, isLast ? next : cursor);
+    }
   }
 }

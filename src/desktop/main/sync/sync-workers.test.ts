@@ -225,6 +225,40 @@ it('takes back a page that could not be stored whole, and keeps the pages before
   expect(worker.getState()).toMatchObject({ lastBatchSize: 4, lastNewCount: 6 });
 });
 
+it('goes on in the middle of a page that broke off there', async () => {
+  backend.events = manyEvents(25);
+  const followed: string[] = [];
+  const { saveCategory } = shop.adapters.readModelStore;
+  const save = vi.spyOn(shop.adapters.readModelStore, 'saveCategory').mockImplementation((category) => {
+    if (category.categoryId === 'category-13') throw new Error('The power fails.');
+    followed.push(category.categoryId);
+    return saveCategory(category);
+  });
+  await puller().runOnce();
+  expect([await cursor(), await categories()]).toEqual([0, 10]);
+  expect(followed.splice(10)).toEqual(['category-10', 'category-11', 'category-12']); // taken back
+
+  save.mockImplementation((category) => {
+    followed.push(category.categoryId);
+    return saveCategory(category);
+  });
+  const restarted = puller();
+  await restarted.runOnce();
+  expect([await cursor(), await categories()]).toEqual([25, 25]);
+  expect(followed).toEqual(manyEvents(25).map(({ aggregateId }) => aggregateId));
+  expect(restarted.getState()).toMatchObject({ lastBatchSize: 25, lastNewCount: 15 });
+});
+
+it('lets the till work between the steps of a page', async () => {
+  backend.events = manyEvents(25);
+  const pulling = puller().runOnce();
+  while ((await categories()) === 0) await new Promise(setImmediate);
+  await createCategory(shop, { ...shop.as('admin'), code: 'A', name: 'Abarrotes' });
+  expect(await categories()).toBeLessThan(25);
+  await pulling;
+  expect(await categories()).toBe(26);
+});
+
 it('gives own events back their place: neither stored nor followed twice', async () => {
   await createCategory(shop, { ...shop.as('admin'), code: 'A', name: 'Abarrotes' });
   await pusher().runOnce();

@@ -1,5 +1,5 @@
+import { orderedLineFor } from '../../../core/domain/purchasing/order-filling';
 import { grossUnitCostOf } from '../../../core/domain/purchasing/purchase-lines';
-import { orderedLineFor } from '../../../core/domain/purchasing/purchase-orders';
 import { arrivalOf } from '../../../core/domain/purchasing/purchases';
 import { sumBy } from '../../../core/domain/quantity-map';
 import type { CoreOperations } from '../../../core/types/operations';

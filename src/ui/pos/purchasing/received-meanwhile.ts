@@ -53,7 +53,7 @@ export async function mayComeIn(pos: OrderReads, before: OrderPending, lines: re
       texto: `${line.name}: aquí ${roundQuantity(quantity)} ${unitLabel(line.baseUnitCode)} · falta ${roundQuantity(expected)}`,
     })),
     footer: '¿Es otra entrega, o la misma que ya se recibió?',
-    confirmLabel: 'Recibir igual',
+    confirmLabel: 'Seguir igual',
     cancelLabel: 'Revisar',
   });
 }

@@ -87,7 +87,7 @@ it('enters the goods once, however often the confirmation is refused', async () 
 
 it('says that goods wait for a supervisor where receptions are approved first', async () => {
   await shop.configure({ receiptApprovalMode: 'gating' });
-  await push({ dataVersion: 1 });
+  await push({ areaVersions: { tenant: 1 } });
   const form = await openForm();
   form.add(rice, units(1));
   const before = await stockOf('arroz', 'tienda');
@@ -100,7 +100,7 @@ it('says that goods wait for a supervisor where receptions are approved first', 
   );
   expect(goods.isHeld).toBe(true);
   await shop.configure({ receiptApprovalMode: 'off' });
-  await push({ dataVersion: 2 });
+  await push({ areaVersions: { tenant: 2 } });
   expect(goods.isHeld).toBe(false);
 });
 
@@ -183,17 +183,16 @@ describe('boxes of dated goods that are counted piece by piece', () => {
   it('keep it where the rest isn’t whole boxes', async () => {
     const purchaseOrderId = await orderOfMilk();
     const first = await openForm({ purchaseOrderId });
-    first.lines.pop();
+    first.lines.shift();
+    Object.assign(first.lines[0] ?? {}, { quantity: 20 });
     dated(first);
-    Object.assign(first.lines[0] ?? {}, { quantity: 9, unitCode: 'NIU', conversionFactor: 1 });
     await first.confirm();
+    // Twelve loose ones, and eight out of the boxes.
+    expect(await layersOf(first.draft?.purchaseId)).toEqual([[20, 8]]);
     const rest = await openForm({ purchaseOrderId });
     dated(rest);
     await rest.confirm();
-    expect(await layersOf(rest.draft?.purchaseId)).toEqual([
-      [15, 5],
-      [12, 10],
-    ]);
+    expect(await layersOf(rest.draft?.purchaseId)).toEqual([[16, 5]]);
   });
 });
 

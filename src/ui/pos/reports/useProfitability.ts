@@ -3,7 +3,6 @@ import type { SiteReadModel } from '../../../core/types/sites';
 import { momento } from '../../composables/moments';
 import { comparacionDePeriodo, etiquetaDePeriodo, type Periodo } from '../../composables/periodo';
 import { useAction } from '../../composables/useAction';
-import { useCostDisplay } from '../../composables/useCostDisplay';
 import { useReload } from '../../composables/useReload';
 import { useRowSearch } from '../../composables/useRowSearch';
 import { useToday } from '../../composables/useToday';
@@ -22,7 +21,6 @@ const spansOf = (periodo: Periodo) => ({ label: etiquetaDePeriodo(periodo), ...c
 /** What the business earned in a period, by site, category and product. */
 export function useProfitability() {
   const pos = usePos();
-  const { igvCredit } = useCostDisplay();
   const periodo = ref<Periodo>({ modo: 'mes' });
   const siteId = ref('');
   const spans = shallowRef(spansOf(periodo.value));
@@ -74,7 +72,7 @@ export function useProfitability() {
         periodo: asked.label,
         local: local || TODOS_LOS_LOCALES,
         generado: momento(new Date().toISOString()),
-        igvCredit: igvCredit.value,
+        igvCredit: report.value.igvCredit,
         summary: report.value.summary,
         productos: shown.value,
         utilidadTotal: totalProfit.value,
@@ -87,7 +85,7 @@ export function useProfitability() {
 
   return proxyRefs({
     ...{ periodo, siteId, sites, search },
-    igvCredit,
+    igvCredit: computed(() => report.value?.igvCredit ?? true),
     ...{ products, shown, totalProfit, categories, bySite },
     summary: computed(() => report.value?.summary),
     ...{ outdated, loading, error },

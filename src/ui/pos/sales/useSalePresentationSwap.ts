@@ -7,6 +7,7 @@ import {
 } from '../../../core/domain/catalogue/presentation-advice';
 import { unitArticle, unitLabel, unitPhrase } from '../../../core/domain/catalogue/unit-catalog';
 import { roundMoney } from '../../../core/domain/rounding';
+import { keptUnits } from '../../../core/domain/sales/line-quantities';
 import type { ProductReadModel } from '../../../core/types/products';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useMoney } from '../../composables/useMoney';
@@ -172,7 +173,7 @@ export function useSalePresentationSwap(
       const product = line && packable(line.productId);
       const pack = product && largerPacks(line, product).find((own) => own.presIndex === presIndex);
       if (!pack) return;
-      const packs = roundMoney(line.quantity * line.conversionFactor) / pack.conversionFactor;
+      const packs = keptUnits(line) / pack.conversionFactor;
       change({
         lineIndex,
         productId: line.productId,

@@ -10,6 +10,7 @@ import { withLinesSold } from '../../../core/domain/catalogue/promotions';
 import { roundMoney, roundQuantity } from '../../../core/domain/rounding';
 import { lineOffer } from '../../../core/domain/sales/cart-pricing';
 import { resolveLinePrice } from '../../../core/domain/sales/line-price';
+import { keptUnits } from '../../../core/domain/sales/line-quantities';
 import { quotedPricesOf } from '../../../core/domain/sales/quoted-prices';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useMoney } from '../../composables/useMoney';
@@ -146,11 +147,11 @@ export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
         earns,
         orderTotal: priced.value.orderTotal,
         lines: draft.cart.map((line, index) => {
-          const { productId, quantity, conversionFactor } = line;
+          const { productId } = line;
           const product = productsById.value.get(productId);
           return {
             productId,
-            baseQuantity: roundMoney(quantity * conversionFactor),
+            baseQuantity: keptUnits(line),
             categoryPath: categoryPathOf(productId),
             takesMore: product && lineToJoin(draft.cart, looseLineOf(product, 1)) === index,
           };

@@ -29,6 +29,15 @@ describe('a spreadsheet', () => {
     ]);
   });
 
+  it.each(['xlsx', 'biff8'] as const)('may begin with sheets that hold no rows (%s)', async (bookType) => {
+    const book = utils.book_new();
+    utils.book_append_sheet(book, tableOf(), 'Hoja1');
+    utils.book_append_sheet(book, tableOf(['Lista de precios']), 'Portada');
+    utils.book_append_sheet(book, tableOf(['SKU'], ['A1']), 'Precios');
+    const { name, records } = await readProductSheet(new Uint8Array(write(book, { type: 'array', bookType })));
+    expect([name, records.length]).toEqual(['Precios', 1]);
+  });
+
   it('with repeated titles counts the right one, with merged ones the one that says something', async () => {
     const table = tableOf(['SKU', 'Precio', 'Precio', ''], ['A1', 1, 2, 3]);
     table['!merges'] = [{ s: { r: 0, c: 2 }, e: { r: 0, c: 3 } }];

@@ -66,6 +66,8 @@ export function usePromotionEditor({ promotionId, cloneFrom }: { promotionId?: s
         stored ? draftOf(stored, productsById.value, now, timeZone.value) : newPromotion(now, timeZone.value),
       );
       someDays.value = draft.weekdays.length > 0;
+      // A name that nobody typed tells the offer, and follows it when that changes.
+      if (draft.name === automaticName(scene.value)) draft.name = '';
       if (!promotionId || !stored) return;
       unitsUsed.value = stored.unitsUsed ?? 0;
       before = fields();

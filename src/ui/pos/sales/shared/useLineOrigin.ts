@@ -1,6 +1,7 @@
 import { computed, proxyRefs, shallowRef } from 'vue';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import { availableQuantity } from '../../../../core/domain/sales/commitments';
+import { askedUnits } from '../../../../core/domain/sales/line-quantities';
 import { locationsOfSite } from '../../../../core/domain/settings/sites';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { SiteReadModel } from '../../../../core/types/sites';
@@ -88,7 +89,7 @@ export function useLineOrigin() {
     faltaDeStock({ productId, quantity, conversionFactor, shipFromSiteId }: CartLine) {
       if (!places.value) return undefined;
       const stock = here(productId);
-      const pedido = roundQuantity(quantity * conversionFactor);
+      const pedido = askedUnits({ quantity, conversionFactor });
       const disponible = free(stock);
       const faltante = Math.max(0, roundQuantity(pedido - disponible));
       // Goods that another site hands over leave that one's stock, also once there would be enough here: that stays told.

@@ -1,8 +1,8 @@
 import { formatoPrecio } from '../../../../core/domain/catalogue/product-model';
 import type { PromotionResult } from '../../../../core/domain/catalogue/promotion-pricing';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
-import { roundMoney } from '../../../../core/domain/rounding';
 import { reachedTier } from '../../../../core/domain/sales/line-price';
+import { keptUnits } from '../../../../core/domain/sales/line-quantities';
 import type { ProductPresentation, ProductReadModel } from '../../../../core/types/products';
 
 /** "precio por volumen (desde 12 Unidad)", where so many are cheaper each. */
@@ -12,7 +12,7 @@ export function volumeNote(
   quantity: number,
   listedPrice: number,
 ) {
-  const tier = reachedTier(priceTiers, unitCode, roundMoney(quantity * conversionFactor));
+  const tier = reachedTier(priceTiers, unitCode, keptUnits({ quantity, conversionFactor }));
   if (!tier || listedPrice === salePrice) return '';
   return `precio por volumen (desde ${tier.minBaseQuantity} ${unitLabel(baseUnitCode)})`;
 }
