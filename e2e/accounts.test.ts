@@ -169,7 +169,7 @@ test('the deposit of a detracción is proved, and its proof corrected', async ()
   const dialog = page.getByRole('dialog');
   await page.keyboard.type('  ');
   expect(await dialog.getByRole('button', { name: 'Registrar depósito' }).isDisabled()).toBe(true);
-  await page.keyboard.type('00488');
+  await page.keyboard.insertText('00488');
   await page.keyboard.press('Enter');
   await page.getByText('Por depositar: S/ 0.00').waitFor();
   await page.getByText('Ninguna detracción coincide.').waitFor();

@@ -95,7 +95,7 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   for (const [typed, amount] of [
     ['99,50', '99.50'],
     ['1,250.50', '1250.50'],
-    ['7750100050012\n', '7750100050012'],
+    ['7750100050012\n', '1250.50'],
     ['100', '100'],
   ] as const) {
     await opening.click();
@@ -175,6 +175,7 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await report.getByRole('button', { name: 'Imprimir' }).click();
   await vi.waitFor(() => expect(asked.join()).toContain('REPORTE Z (CIERRE)'));
   if (queue) expect((await queue.nextJob()).pdf.subarray(0, 4).toString()).toBe('%PDF');
+  else await press('Entendido');
 });
 
 test('what the screen expects in the drawer is what the close expects', async () => {

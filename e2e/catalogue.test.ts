@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CoreOperations } from '../src/core/types/operations';
 import { coreOf } from './support/core';
 import { standIn } from './support/host-calls';
+import { scanInto } from './support/scanner';
 import { startTerminal, type Terminal } from './support/terminal';
 
 const GALLETA = '7750182001113';
@@ -38,10 +39,7 @@ async function openCatalogue() {
 const cursor = () => page.evaluate(() => document.activeElement?.getAttribute('placeholder'));
 const field = (name: string) => page.getByLabel(name);
 
-async function scan(code: string) {
-  await page.keyboard.type(code);
-  await page.keyboard.press('Enter');
-}
+const scan = (code: string) => scanInto(page, code);
 
 const stored = async () => {
   const { products } = await core.listCatalogue();
@@ -62,12 +60,11 @@ test('a product is made with the scanner, sold, and costs less in the sale that 
   await scan(GALLETA_IMPORTADA);
   await field('Nombre del producto').press('Enter');
   await expect.poll(cursor).toBe('0.00');
-  // A code in the field of the price saves nothing.
-  await page.keyboard.type('4.50');
+  // A code in the field of the price saves nothing, and the price stays.
+  await page.keyboard.insertText('4.50');
   await scan(GALLETA);
-  await page.getByText('Se leyó un código de barras en este campo').waitFor();
-  expect(await stored()).toEqual([]);
-  await page.keyboard.type('4.50');
+  await page.getByText(`El código ${GALLETA} no se usa aquí.`).waitFor();
+  expect([await stored(), await field('Precio de venta').inputValue()]).toEqual([[], '4.50']);
 
   await page.locator('.product-editor__tab', { hasText: 'Presentaciones' }).click();
   await press('+ Agregar presentación');

@@ -16,6 +16,7 @@ import type { TestBackend } from '../src/desktop/main/testing/backend';
 import { folderOfTerminal, signIn, startCompany, TENANT_ID, type Worker } from './support/company';
 import { coreOf } from './support/core';
 import { openTool } from './support/navigation';
+import { scanInto } from './support/scanner';
 import { startTerminal, type Terminal } from './support/terminal';
 
 /** Goods are counted by several people, and the shop stays open. */
@@ -79,11 +80,11 @@ afterAll(async () => {
 });
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).filter({ visible: true }).click();
-/** As a scanner does: wherever the cursor stands, faster than anything is drawn, ended by Enter. */
-const scan = async (...codes: string[]) => {
-  for (const code of codes) await page.keyboard.type(`${code}\n`);
+const scan = (...codes: string[]) => scanInto(page, ...codes);
+const type = async (text: string) => {
+  await page.keyboard.insertText(text);
+  await page.keyboard.press('Enter');
 };
-const type = (text: string) => page.keyboard.type(`${text}\n`);
 
 async function openTray() {
   const entry = page.getByRole('navigation').getByText('Ajustes', { exact: true });
@@ -116,10 +117,9 @@ test('two tills count the shop while a third sells, and only what is missing lea
   await page.getByLabel('Buscar producto').click();
   // On the shelf: 18 bags of rice, and 29 bottles of oil where 30 should be. The next code ends the line before it.
   await scan('7750182000123');
-  await page.keyboard.type('18');
+  await page.keyboard.insertText('18');
   await scan('7750182000451');
-  await page.keyboard.type('29');
-  await type('');
+  await type('29');
   await vi.waitFor(async () => expect((await core.listTakeSheets(takeId))[0]?.items).toHaveLength(2), 5000);
 
   await vi.waitFor(() => expect(JSON.stringify(backend.events)).toContain('AdjustmentCountLinesAdded'), 10_000);

@@ -78,7 +78,7 @@ test('what is sold out is ordered at the cheapest supplier and comes in', async 
   const compared = page.getByRole('dialog').getByLabel('Cantidad');
   await compared.click();
   await scanInto(page, YOGUR);
-  await press('Añadir al pedido → Andina');
+  await page.getByText(`El código ${YOGUR} no se usa aquí.`).waitFor();
   await compared.fill('30');
   await page.keyboard.press('Enter');
   await page.getByText('✓ 30 en pedido → Andina').waitFor();

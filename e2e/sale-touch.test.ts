@@ -58,10 +58,7 @@ async function keypad(amount: string) {
   for (const key of amount) await touch(keys.getByText(key, { exact: true }));
 }
 
-async function scan(code: string) {
-  await page.keyboard.type(code);
-  await page.keyboard.press('Enter');
-}
+const scan = (code: string) => scanInto(page, code);
 
 const ticket = () => page.locator('.sale-view__ticket');
 

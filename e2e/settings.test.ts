@@ -163,9 +163,10 @@ test('no two tills get the same series', async () => {
 test('deposits must be worth something, and the samples become the shop’s own', async () => {
   const containers = card('Envases retornables');
   await press('Envases retornables', 'Editar');
-  await containers.getByLabel('Garantía por unidad').first().focus();
-  await scanInto(page, '7751234567890');
+  // From a scanner that ends its codes with nothing.
+  await containers.getByLabel('Garantía por unidad').first().fill('7751234567890');
   await press('Envases retornables', 'Guardar cambios');
+  await page.getByText('7751234567890 es un código de barras, no un número.').waitFor();
   expect((await config()).containerTypes).toBeUndefined();
   await containers.getByLabel('Garantía por unidad').first().fill('');
   await press('Envases retornables', 'Guardar cambios');

@@ -55,11 +55,15 @@ test('one host owns a data folder; a killed one gives it back at once', async ()
   expect((await third.ended).code).toBe(0);
 });
 
-test('without a browser, or with a folder that is none, it says what is wrong and ends', async () => {
+test('without a browser, a screen or a folder it says what is wrong and ends', async () => {
   const folder = emptyFolder();
   const noBrowser = await start({ XDG_CONFIG_HOME: folder, MOSTRAL_BROWSER: '' }).ended;
   expect(noBrowser.code).toBe(1);
   expect(noBrowser.output).toMatch(/^Falta el navegador .*\n$/m);
+
+  const noScreen = await start({ XDG_CONFIG_HOME: folder, DISPLAY: ':4242' }).ended;
+  expect(noScreen.code).toBe(1);
+  expect(noScreen.output).toMatch(/^La pantalla :4242 no responde: .*\n$/m);
 
   writeFileSync(join(folder, 'file'), '');
   const noFolder = await start({ MOSTRAL_DATA_DIR: join(folder, 'file') }, '--dev').ended;

@@ -4,6 +4,7 @@ import type { CoreOperations } from '../src/core/types/operations';
 import type { ProductReadModel } from '../src/core/types/products';
 import { coreOf } from './support/core';
 import { openTool } from './support/navigation';
+import { scanInto } from './support/scanner';
 import { startTerminal, type Terminal } from './support/terminal';
 
 /** Where goods lie, how they came there, and what is done with those about to expire. */
@@ -54,7 +55,7 @@ test('units come in by scanner from the product’s own screen, and its kardex a
   await press('+ Entrada');
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('TEXTAREA');
   // Three scans, each ended by Enter: none of them sends the form.
-  await page.keyboard.type('SN-1\nSN-2\nSN-3\n');
+  await scanInto(page, 'SN-1', 'SN-2', 'SN-3');
   await page.getByText('3 serie(s)').waitFor();
   await page.getByLabel('Costo unitario').fill('118');
   await page.keyboard.press('Enter');
@@ -76,7 +77,7 @@ test('units come in by scanner from the product’s own screen, and its kardex a
   await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('placeholder'))).toMatch(/^Serie,/);
   // One after the other is scanned, each in place of the one before.
   for (const serial of ['sn-1', 'sn-2']) {
-    await page.keyboard.type(`${serial}\n`);
+    await scanInto(page, serial);
     await page.getByRole('row', { name: serial }).waitFor();
     await page.getByText('1 de 3').waitFor();
   }
@@ -111,7 +112,7 @@ test('a product scanned into its quantity is counted, never taken for a number',
   await press('Registrar salida');
   const quantity = page.getByRole('spinbutton', { name: 'Cantidad' });
   await expect.poll(() => quantity.evaluate((field) => field === document.activeElement)).toBe(true);
-  await page.keyboard.type('7750182000451\n7750182000451\n7750182000451\n');
+  await scanInto(page, '7750182000451', '7750182000451', '7750182000451');
   await expect.poll(() => quantity.inputValue()).toBe('3');
   await press('Cancelar');
 });

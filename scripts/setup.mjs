@@ -1,6 +1,5 @@
 /** The first step of every command: packages, database driver and browser are there, and the program is built. */
 import { spawnSync } from 'node:child_process';
-import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findCommand, installPackages, provideBrowser, readJson, SetupError } from './machine.mjs';
@@ -8,8 +7,7 @@ import { findCommand, installPackages, provideBrowser, readJson, SetupError } fr
 export const ROOT = dirname(dirname(fileURLToPath(import.meta.url)));
 
 export function setUp() {
-  const [major] = process.versions.node.split('.').map(Number);
-  if (major < 20) throw new SetupError(`Node.js 20 or newer is needed; this is ${process.version}.`);
+  requireNode();
   if (!packagesAreCurrent()) {
     console.log('Installing the packages …');
     withCompiler(() => npm('ci', '--no-audit', '--no-fund'), 'The packages could not be installed');
@@ -22,25 +20,44 @@ export function setUp() {
   provideBrowser();
 }
 
+/** The range is that of package.json, such as "^20.19 || >=22.12". */
+function requireNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  const ranges = readJson(join(ROOT, 'package.json')).engines.node.split(' || ');
+  const fits = ranges.some((range) => {
+    const [first, least] = range.replace(/^\D+/, '').split('.').map(Number);
+    return (major === first && minor >= least) || (major > first && range.startsWith('>='));
+  });
+  if (fits) return;
+  const wanted = ranges.map((range) =>
+    range.replace(/^\^(\d+)(.*)/, '$1$2 or a later $1').replace(/^>=(.*)/, '$1 or newer'),
+  );
+  throw new SetupError(`Mostral needs Node.js ${wanted.join(', or ')}; this is ${process.version}.`);
+}
+
 /** What stands in node_modules is what the lock file names; a package that only other systems need may be missing. */
 function packagesAreCurrent() {
   const wanted = readJson(join(ROOT, 'package-lock.json'))?.packages ?? {};
   const installed = readJson(join(ROOT, 'node_modules/.package-lock.json'))?.packages;
   if (!installed) return false;
   return Object.entries(wanted).every(
-    ([path, { version, optional }]) =>
-      path === '' || installed[path]?.version === version || (optional && !installed[path]),
+    ([path, entry]) =>
+      path === '' ||
+      installed[path]?.version === entry.version ||
+      (entry.optional && !installed[path] && !isMadeForThisMachine(entry)),
   );
 }
 
+/** npm leaves such a package out where it runs under a Node.js that is too old for it, and says nothing. */
+function isMadeForThisMachine({ os, cpu, libc }) {
+  if (!os?.includes(process.platform) || !cpu?.includes(process.arch)) return false;
+  return !libc || libc.includes(process.report.getReport().header.glibcVersionRuntime ? 'glibc' : 'musl');
+}
+
+/** Tried in a process of its own: one that has met the driver of another Node.js can't load the right one any more. */
 function databaseOpens() {
-  try {
-    const Database = createRequire(import.meta.url)('better-sqlite3');
-    new Database(':memory:').close();
-    return true;
-  } catch {
-    return false;
-  }
+  const open = "new (require('better-sqlite3'))(':memory:').close()";
+  return spawnSync(process.execPath, ['-e', open], { cwd: ROOT, stdio: 'ignore' }).status === 0;
 }
 
 /** The database driver is compiled where no ready build can be had. */

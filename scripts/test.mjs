@@ -1,12 +1,19 @@
 /** `npm test`: the whole set-up, then types, style, unit tests and the stories in the real window. */
 import { spawn } from 'node:child_process';
 import { build } from './build.mjs';
-import { findCommand, installPackages } from './machine.mjs';
+import { findCommand, installPackages, SetupError } from './machine.mjs';
 import { providePostgres } from './postgres.mjs';
 import { ROOT, run, setUp } from './setup.mjs';
 
-/** What the stories use beside the browser: a display, a window manager, keys and a printer. */
-const STORY_TOOLS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool', cupsd: 'cups', lp: 'cups-client' };
+/** What the stories use beside the browser, by Debian package: a display, a window manager, keys and a printer. */
+const STORY_TOOLS = {
+  Xvfb: 'xvfb',
+  openbox: 'openbox',
+  xdotool: 'xdotool',
+  lp: 'cups-client',
+  // Only root can start a print server of its own; for others the stories do without.
+  ...(process.getuid?.() === 0 ? { cupsd: 'cups' } : {}),
+};
 
 const CHECKS = [
   ['types of the business rules', 'tsc', '-p', 'tsconfig.domain.json'],
@@ -18,12 +25,7 @@ const CHECKS = [
 
 await run(async () => {
   setUp();
-  const missing = Object.keys(STORY_TOOLS).filter((command) => !findCommand(command));
-  if (missing.length > 0)
-    installPackages(
-      'what the stories use',
-      missing.map((command) => STORY_TOOLS[command]),
-    );
+  provideStoryTools();
   providePostgres();
   await build();
 
@@ -31,6 +33,17 @@ await run(async () => {
   results.push(await check(null, ['vitest', 'run']));
   process.exit(results.every(Boolean) ? 0 : 1);
 });
+
+function provideStoryTools() {
+  const missing = () => Object.keys(STORY_TOOLS).filter((command) => !findCommand(command));
+  const packagesOf = (commands) => commands.map((command) => STORY_TOOLS[command]);
+  if (missing().length > 0) installPackages('what the stories use', packagesOf(missing()));
+  const lacking = missing();
+  if (lacking.length === 0) return;
+  throw new SetupError(
+    `The stories need ${lacking.join(', ')}. Install what is missing (on Debian: ${packagesOf(lacking).join(' ')}).`,
+  );
+}
 
 /** Runs one of the installed tools; a check is heard only when it finds something. */
 function check(subject, [tool, ...args]) {

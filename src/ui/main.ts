@@ -1,8 +1,9 @@
 import './styles/mostral/index.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
-import { watchScans } from './composables/scan-end';
+import { refuseCodes } from './composables/refuse-codes';
 import { avisar } from './composables/usePrompt';
+import { watchScans } from './composables/watch-scans';
 import App from './shell/App.vue';
 import { keepTabKeyInDialogs } from './shell/dialog-tab-key';
 import { installErrorOverlay, showAppError } from './shell/error-overlay';
@@ -44,6 +45,7 @@ try {
   readShortYears();
   keepTabKeyInDialogs();
   watchScans();
+  refuseCodes();
   tellLinksThatFail();
   app.mount('#app');
 } catch (error) {

@@ -35,7 +35,7 @@ export interface CoreSnapshot {
   syncMode: SyncMode;
   syncState: SyncState;
   pullSyncState: PullSyncState;
-  /** Raised when stored data changed in a way that open screens must read again. */
+  /** Raised when stored data changed, for the screens that name no areas. */
   dataVersion: number;
   /** The same by what changed, for the screens that say what they show. */
   areaVersions: AreaVersions;

@@ -121,7 +121,7 @@ export interface InventoryLayerReadModel extends StockPosition {
   costReconciledAt?: string;
   /**
    * Costs that came after the goods and changed what they cost. By these each till knows what left elsewhere before they
-   * were heard of there. Absent on layers that no such cost has reached, and from earlier versions.
+   * were heard of there. Absent where none has come since the goods did, and from earlier versions.
    */
   lateCosts?: LateCost[];
   originalQuantity: number;

@@ -26,7 +26,8 @@ export function registerPrintChannels(shell: DesktopShell, core: QuotationPdfs):
       const withoutDialog = (options.silent ?? settings.silent) && shell.printsWithoutDialog;
       if (!withoutDialog) return window.printWithDialog(html, page);
       const printer = options.deviceName ?? settings.deviceName;
-      await shell.printPdf(await document.toPdf(page), { title: 'Mostral', page, ...(printer ? { printer } : {}) });
+      const title = document.title || 'Mostral';
+      await shell.printPdf(await document.toPdf(page), { title, page, ...(printer ? { printer } : {}) });
     });
   };
 

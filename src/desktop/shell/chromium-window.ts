@@ -1,17 +1,21 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { hasDisplay, launchWindowBrowser, WINDOW_TITLE } from './browser';
 import type { PageSize, ShellWindow, WindowOptions } from './desktop-shell';
+import { openDialogPaper } from './dialog-paper';
 import { removeFrame } from './frame';
 import { answerPage, pushText } from './page-requests';
 import { ORIGIN, servePage } from './page-server';
-import { ANSWERS, ASK_FUNCTION, connectToHost, dragByRegions, hideBrowser, PUSH_FUNCTION } from './page-side';
+import { ANSWERS, ASK_FUNCTION, connectToHost, hideBrowser, PUSH_FUNCTION, standInForFrame } from './page-side';
 import { followDownloads } from './save-dialog';
 
 export interface ChromiumWindow extends ShellWindow {
   readonly page: Page;
   push(channel: string, payload: unknown): void;
-  move(left: number, top: number): Promise<void>;
+  place(place: Place): Promise<void>;
 }
+
+/** On the screen, as the page counts its pixels. */
+export type Place = { left: number; top: number; width?: number; height?: number };
 
 type Request = (channel: string, payload: unknown, sender: ChromiumWindow) => Promise<unknown>;
 
@@ -25,7 +29,13 @@ export async function openChromiumWindow(
   /** The process behind the page is gone: the window only shows an error from now on. */
   onDied: () => void,
 ): Promise<ChromiumWindow> {
-  const context = await launchWindowBrowser(profile, { ...options, developerTools });
+  const dialogPaper = await openDialogPaper();
+  const look = { ...options, developerTools };
+  const context = await launchWindowBrowser(profile, look, dialogPaper.environment).catch((error: unknown) => {
+    dialogPaper.close();
+    throw error;
+  });
+  context.once('close', dialogPaper.close);
   const page = context.pages().find((opened) => !isDeveloperTools(opened)) ?? (await context.newPage());
   page.once('close', onClosed);
   context.on('page', (other) => {
@@ -41,14 +51,15 @@ export async function openChromiumWindow(
   if (!browserSession) throw new Error('El navegador se cerró al abrir la ventana.');
   await context.grantPermissions(options.permissions, { origin: ORIGIN }); // and so refuses all others
   const saveThroughDialog = await followDownloads(browserSession);
+  const scale = await page.evaluate(() => devicePixelRatio);
   const frameless = await removeFrame(await processIdOf(browserSession), WINDOW_TITLE, {
-    width: options.minWidth,
-    height: options.minHeight,
+    width: Math.ceil(options.minWidth * scale),
+    height: Math.ceil(options.minHeight * scale),
   });
 
   const server = await servePage(page, { folder: options.pageFolder, headers: options.responseHeaders });
   await answerPage(session, server, (channel, payload) => request(channel, payload, window));
-  await page.addInitScript(pageScript(options.bridge, frameless));
+  await page.addInitScript(pageScript(options, frameless));
 
   const { windowId } = await session.send('Browser.getWindowForTarget');
   const state = async () => (await session.send('Browser.getWindowBounds', { windowId })).bounds.windowState;
@@ -66,8 +77,7 @@ export async function openChromiumWindow(
     focus: whileOpen(page, async () => {
       if ((await state()) !== 'minimized') await page.bringToFront();
     }),
-    move: (left, top) =>
-      whileOpen(page, () => session.send('Browser.setWindowBounds', { windowId, bounds: { left, top } }))(),
+    place: (bounds) => whileOpen(page, () => session.send('Browser.setWindowBounds', { windowId, bounds }))(),
     async saveFile(suggestedName, content) {
       const headers = { 'content-type': 'application/octet-stream', 'content-disposition': 'attachment' };
       const file = server.offer(suggestedName, headers, content);
@@ -88,6 +98,7 @@ export async function openChromiumWindow(
         'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:",
       };
       const document = server.offer('documento', headers, `${html}${pageStyle(size)}`);
+      dialogPaper.offer(size);
       try {
         const expression = `(${printInFrame})(${JSON.stringify(document.address)})`;
         const { exceptionDetails } = await session.send('Runtime.evaluate', { expression, awaitPromise: true });
@@ -111,11 +122,11 @@ export async function openChromiumWindow(
 const isDeveloperTools = (page: Page) => page.url().startsWith('devtools:');
 
 /** What runs in the page, and in none of its frames, before its own scripts. */
-function pageScript(bridge: WindowOptions['bridge'], frameless: boolean): string {
+function pageScript({ bridge, minWidth, minHeight }: WindowOptions, frameless: boolean): string {
   return `if (window === top && location.origin === '${ORIGIN}') {
     const host = (${connectToHost})(${frameless}, '${ASK_FUNCTION}', '${PUSH_FUNCTION}', '${ANSWERS}');
     (${hideBrowser})(host);
-    if (${frameless}) (${dragByRegions})(host);
+    if (${frameless}) (${standInForFrame})(host, { width: ${minWidth}, height: ${minHeight} });
     for (const [name, api] of Object.entries((${bridge})(host))) {
       Object.defineProperty(window, name, { value: Object.freeze(api), enumerable: true });
     }
@@ -125,6 +136,7 @@ function pageScript(bridge: WindowOptions['bridge'], frameless: boolean): string
 /** Runs in the page: the frame is out of sight and its document's scripts stay off. */
 function printInFrame(address: string): Promise<void> {
   return new Promise((resolve, reject) => {
+    const { title } = document;
     const frame = document.createElement('iframe');
     frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
     Object.assign(frame.style, { position: 'fixed', left: '-9999px', width: '800px', height: '600px', border: '0' });
@@ -132,11 +144,14 @@ function printInFrame(address: string): Promise<void> {
       // A page that is still in its load event only notes down that it is to print.
       setTimeout(() => {
         try {
+          // The print queue calls the job by the title of the whole page.
+          document.title = frame.contentDocument?.title || title;
           frame.contentWindow?.print();
           resolve();
         } catch (error) {
           reject(error);
         } finally {
+          document.title = title;
           frame.remove();
         }
       });
@@ -145,10 +160,13 @@ function printInFrame(address: string): Promise<void> {
   });
 }
 
-/** Put behind the document, so that its doctype stays first; an A4 document keeps the margins that it declares. */
+/**
+ * Put behind the document, so that its doctype stays first; an A4 document keeps the margins that it declares. A ticket
+ * names no size: the browser would shrink it to the paper that the user takes.
+ */
 function pageStyle(size: PageSize): string {
   if (size === 'a4') return '<style>@page { size: A4 }</style>';
-  return `<style>@page { size: ${size.width}px ${size.height}px; margin: 0 }</style>`;
+  return `<style>@page { margin: 0 } body { max-width: ${size.width}px }</style>`;
 }
 
 async function processIdOf(browserSession: CDPSession): Promise<number> {

@@ -89,6 +89,7 @@ export interface ShellWindow {
 export type PageSize = 'a4' | { width: number; height: number };
 
 export interface HiddenDocument {
+  readonly title: string;
   /** What the content takes up, in CSS pixels; null when it can't be told. */
   readonly size: { width: number; height: number } | null;
   toPdf(page: PageSize): Promise<Uint8Array>;

@@ -6,6 +6,7 @@ const SHOWN = 2; // the map state "viewable"
 /**
  * Takes the window manager's frame off the browser's window of that title and tells it the smallest size.
  * Without a window manager there is no frame, and nothing is lost. Answers whether the window has none.
+ * The smallest size counts the screen's own pixels.
  */
 export async function removeFrame(
   browserProcess: number,

@@ -35,6 +35,7 @@ export function createHiddenDocuments() {
           new Promise<null>((resolve) => setTimeout(resolve, SIZE_TIMEOUT, null)),
         ]);
         return {
+          title: await page.title(),
           size: metrics && { width: metrics.cssContentSize.width, height: metrics.cssContentSize.height },
           toPdf: (size) =>
             size === 'a4'

@@ -166,8 +166,39 @@ export function hideBrowser(host: HostLink): void {
   window.addEventListener('drop', keepFileOut);
 }
 
-/** Lets the page's drag regions move a window that has no title bar of its own; a double click maximises it. */
-export function dragByRegions(host: HostLink): void {
+/**
+ * Stands in for the frame that the window doesn't have: drag regions move it, a double click there maximises it, and its
+ * edges resize it.
+ */
+export function standInForFrame(host: HostLink, minimum: { width: number; height: number }): void {
+  type Place = { left: number; top: number; width?: number; height?: number };
+
+  /** Puts the window where the pointer drags it, one step at a time. */
+  const followPointer = (down: PointerEvent, placeAfter: (right: number, downwards: number) => Place) => {
+    let waiting = false;
+    let latest: Place | undefined;
+    const moveOn = async () => {
+      if (waiting || !latest) return;
+      waiting = true;
+      const place = latest;
+      latest = undefined;
+      await host.request('shell:place', place).catch(() => undefined);
+      waiting = false;
+      await moveOn();
+    };
+    const follow = (move: PointerEvent) => {
+      latest = placeAfter(move.screenX - down.screenX, move.screenY - down.screenY);
+      void moveOn();
+    };
+    const stop = () => {
+      window.removeEventListener('pointermove', follow);
+      window.removeEventListener('pointerup', stop);
+    };
+    if (down.target instanceof Element) down.target.setPointerCapture(down.pointerId);
+    window.addEventListener('pointermove', follow);
+    window.addEventListener('pointerup', stop);
+  };
+
   const regionAt = (target: EventTarget | null) => {
     for (let element = target instanceof Element ? target : null; element; element = element.parentElement) {
       const region = getComputedStyle(element).getPropertyValue('-webkit-app-region');
@@ -180,28 +211,47 @@ export function dragByRegions(host: HostLink): void {
   });
   window.addEventListener('pointerdown', (down) => {
     if (down.button !== 0 || regionAt(down.target) !== 'drag') return;
-    const start = { x: window.screenX, y: window.screenY };
-    let waiting = false;
-    let latest: { x: number; y: number } | undefined;
-    const moveOn = async () => {
-      if (waiting || !latest) return;
-      waiting = true;
-      const position = latest;
-      latest = undefined;
-      await host.request('shell:move', position).catch(() => undefined);
-      waiting = false;
-      await moveOn();
-    };
-    const follow = (move: PointerEvent) => {
-      latest = { x: start.x + move.screenX - down.screenX, y: start.y + move.screenY - down.screenY };
-      void moveOn();
-    };
-    const stop = () => {
-      window.removeEventListener('pointermove', follow);
-      window.removeEventListener('pointerup', stop);
-    };
-    if (down.target instanceof Element) down.target.setPointerCapture(down.pointerId);
-    window.addEventListener('pointermove', follow);
-    window.addEventListener('pointerup', stop);
+    const { screenX, screenY } = window;
+    followPointer(down, (right, downwards) => ({ left: screenX + right, top: screenY + downwards }));
+  });
+
+  /** The edge or corner lies at -1 (left, top), 0 (between) or 1 (right, bottom). */
+  const grip = (x: number, y: number) => {
+    const thickness = x && y ? 10 : 4;
+    const side = (at: number, start: string, end: string, length: string) =>
+      at === 0 ? `${start}: 0; ${end}: 0;` : `${at < 0 ? start : end}: 0; ${length}: ${thickness}px;`;
+    const direction = `${['n', '', 's'][y + 1]}${['w', '', 'e'][x + 1]}`;
+    const element = document.createElement('div');
+    element.style.cssText = `position: fixed; z-index: 2147483647; touch-action: none; cursor: ${direction}-resize;
+      ${side(x, 'left', 'right', 'width')} ${side(y, 'top', 'bottom', 'height')}`;
+    element.addEventListener('pointerdown', (down) => {
+      if (down.button !== 0) return;
+      down.preventDefault(); // the field that is being typed in keeps the keyboard
+      const { screenX, screenY, outerWidth, outerHeight } = window;
+      followPointer(down, (right, downwards) => {
+        const width = Math.max(minimum.width, outerWidth + x * right);
+        const height = Math.max(minimum.height, outerHeight + y * downwards);
+        return {
+          left: x < 0 ? screenX + outerWidth - width : screenX,
+          top: y < 0 ? screenY + outerHeight - height : screenY,
+          width,
+          height,
+        };
+      });
+    });
+    return element;
+  };
+  const grips = document.createElement('div');
+  grips.setAttribute('aria-hidden', 'true');
+  const places = [-1, 0, 1];
+  for (const x of places) for (const y of places) if (x || y) grips.append(grip(x, y));
+  // A maximised window has no edges: what lies at the rim of the screen is the page's.
+  const hideWhenMaximised = () => {
+    grips.hidden = innerWidth >= screen.availWidth && innerHeight >= screen.availHeight;
+  };
+  window.addEventListener('resize', hideWhenMaximised);
+  window.addEventListener('DOMContentLoaded', () => {
+    hideWhenMaximised();
+    document.documentElement.append(grips);
   });
 }

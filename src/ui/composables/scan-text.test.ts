@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { endsWithScan, readScan } from './scan-text';
+import { readScan } from './scan-text';
 
 it.each([
   ['coca', 1, 'coca'],
@@ -14,14 +14,4 @@ it.each([
   ['5*2X4-PINO', 5, '2X4-PINO'],
 ])('reads "%s" as %i of "%s"', (text, quantity, term) => {
   expect(readScan(text, (code) => code === '2X4-PINO')).toEqual({ quantity, term });
-});
-
-it.each([
-  ['7750182000123', true],
-  ['3.57750182000123', true],
-  ['Arroz extra7750182000123', true],
-  ['1250.50', false],
-  ['Leche 400', false],
-])('tells whether a code was scanned into "%s"', (text, scanned) => {
-  expect(endsWithScan(text)).toBe(scanned);
 });

@@ -10,6 +10,3 @@ export function readScan(text: string, isCode: (text: string) => boolean = () =>
   if (rest === undefined || isCode(text)) return { quantity: 1, term: text.trim() };
   return { quantity: Math.max(1, Number(digits)), term: rest.trim() };
 }
-
-/** Whether a code was scanned into a field that is for something else: no price, name or quantity ends like this. */
-export const endsWithScan = (text: string) => /\d{8}$/.test(text.trim());

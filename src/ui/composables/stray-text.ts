@@ -1,6 +1,6 @@
 import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue';
-import { takesText } from './scan-end';
 import { useInputMode } from './useInputMode';
+import { takesText } from './watch-scans';
 
 /** After a click or a touch the cursor may stand nowhere, and what the scanner types would be lost. */
 export const isStrayText = ({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) =>

@@ -1,11 +1,12 @@
-import { computed, proxyRefs, reactive, ref, shallowRef, toRefs } from 'vue';
+import { computed, proxyRefs, reactive, ref, toRefs } from 'vue';
 import { presentacionDelCodigo } from '../../core/domain/catalogue/product-model';
 import { roundQuantity } from '../../core/domain/rounding';
 import type { ProductReadModel } from '../../core/types/products';
 import { type EnteredUnit, unitsOf } from './entered-units';
-import { amountIn, isNumber, looksScanned, numberIn, scannedInto, unknownCode } from './scanned-code';
+import { amountIn, isNumber, numberIn } from './scanned-code';
 import { useCatalogue } from './useCatalogue';
 import { productList, useScanBox } from './useScanBox';
+import { useWaitingProduct } from './waiting-product';
 
 /** A product with its quantity, on its way into a document. */
 export interface EnteredProduct extends EnteredUnit {
@@ -50,14 +51,10 @@ const untouched = { presIndex: 0, quantity: '1', cost: undefined as string | und
  */
 export function useProductEntry(rules: EntryRules) {
   const { index, ready } = useCatalogue();
-  const product = shallowRef<ProductReadModel>();
   const typed = reactive({ ...untouched });
   const error = ref('');
-  /** What the fields said before the scanner got hold of one. */
-  let settled = { ...typed };
-  const settle = () => {
-    settled = { ...typed };
-  };
+  const waiting = useWaitingProduct({ error, problem: problemOf, add: (chosen) => void rules.add(entered(chosen)) });
+  const { product } = waiting;
 
   /** Units with serials are counted one by one. */
   const presentations = computed(() =>
@@ -86,26 +83,14 @@ export function useProductEntry(rules: EntryRules) {
       });
       return true;
     }
-    product.value = chosen;
+    waiting.open(chosen);
     Object.assign(typed, untouched, { quantity: String(many), presIndex: Math.max(0, presIndex) });
-    settle();
     return true;
   }
 
-  function problemOf(entered: EnteredProduct) {
-    const scanned = [typed.quantity, typed.cost ?? ''].find(looksScanned);
-    if (scanned) return unknownCode(scanned);
-    // Taken for nothing, it would bring the goods in for free.
-    if (!isNumber(typed.cost ?? '')) return 'Escribe el costo solo con números, como 12.50.';
-    return entered.quantity > 0 ? rules.problem?.(entered) : 'La cantidad debe ser mayor a cero.';
-  }
-
-  /** True as well when nothing waits. */
-  function confirm() {
-    const { value: chosen } = product;
-    if (!chosen) return true;
+  function entered(chosen: ProductReadModel): EnteredProduct {
     const cost = costText.value.trim();
-    const entered: EnteredProduct = {
+    return {
       product: chosen,
       quantity: quantity.value,
       unitCode: presentation.value?.unitCode ?? chosen.baseUnitCode,
@@ -113,49 +98,31 @@ export function useProductEntry(rules: EntryRules) {
       unitCost: cost ? roundQuantity(amountIn(cost)) : undefined,
       costTyped: typed.cost !== undefined,
     };
-    error.value = problemOf(entered) ?? '';
-    if (error.value) return false;
-    product.value = undefined;
-    rules.add(entered);
-    return true;
   }
 
-  /** Whoever takes the next product is done with the one that waits. */
-  function goOnTo(next: ProductReadModel, presIndex = 0) {
-    if (confirm()) open(next, 1, presIndex);
+  function problemOf(chosen: ProductReadModel) {
+    // Taken for nothing, it would bring the goods in for free.
+    if (!isNumber(typed.cost ?? '')) return 'Escribe el costo solo con números, como 12.50.';
+    return quantity.value > 0 ? rules.problem?.(entered(chosen)) : 'La cantidad debe ser mayor a cero.';
   }
 
   const box = useScanBox({
     list: productList(index),
     enterTakes: rules.enterTakes,
-    take: (found, { quantity: many, term }) => confirm() && open(found, many, presentacionDelCodigo(found, term)),
+    take: (found, { quantity: many, term }) =>
+      waiting.confirm() && open(found, many, presentacionDelCodigo(found, term)),
   });
 
   return proxyRefs({
     ...toRefs(typed),
-    ...{ box, ready, product, presentations, conversionFactor, proposal, costText, error },
+    ...{ box, ready, product, presentations, conversionFactor, proposal, costText, error, open },
+    ...{ codes: waiting.codes, confirm: waiting.confirm, cancel: waiting.close },
+    scan: (code: string) => waiting.scan(code, box.takeScan),
     asksCost: rules.proposeCost !== undefined,
     /** What the waiting quantity comes to in the stock. */
     units: computed(() => unitsOf({ quantity: quantity.value, conversionFactor: conversionFactor.value })),
-    settle,
-    open,
-    confirm,
-    goOnTo,
-    /** Enter in a field, where the next product may have been scanned: the field then says again what it said. */
-    enter(field: 'quantity' | 'cost') {
-      const scan = scannedInto(index.value, typed[field]?.trim() ?? '');
-      if (!scan) return confirm();
-      Object.assign(typed, settled, scan.typedBefore && { [field]: scan.typedBefore });
-      goOnTo(scan.product, scan.presIndex);
-      return true;
-    },
     step(by: 1 | -1) {
       typed.quantity = String(Math.max(0, roundQuantity(quantity.value + by)));
-      settle();
-    },
-    cancel() {
-      product.value = undefined;
-      error.value = '';
     },
   });
 }

@@ -19,6 +19,10 @@ interface PromptContent {
   confirmOnly: boolean;
   /** What is typed stays hidden from who stands at the counter: a PIN, a password. */
   masked: boolean;
+  /** A number is asked for. */
+  number: boolean;
+  /** Codes are asked for, and may be scanned: one, or several with a blank in between. */
+  codes: '' | 'one' | 'list';
   /** Nothing to choose. */
   soloAviso: boolean;
   items: PromptItem[];
@@ -38,6 +42,8 @@ const DEFAULTS: PromptContent = {
   cancelLabel: 'Cancelar',
   confirmOnly: false,
   masked: false,
+  number: false,
+  codes: '',
   soloAviso: false,
   items: [],
   footer: '',

@@ -85,8 +85,22 @@ it('keeps every Enter from the form around it, and other keys only while somethi
   expect([box.text, taken]).toEqual(['', []]);
 });
 
-it('leaves standing what the screen refuses, and takes what the camera reads', () => {
+it('takes a scan in place of what was begun, but with the quantity before it, and nothing that is only like it', () => {
+  const { box, taken } = openBox();
+  for (const [begun, code] of [
+    ['arr', 'A1'],
+    ['3 x ', '7750182000123'],
+    ['', '2*4-PINO'],
+    ['', 'A'],
+  ] as const) {
+    box.text = begun;
+    void box.takeScan(code);
+  }
+  expect([box.text, taken]).toEqual(['A', [['extra', 1], ['integral', 3], ['pino', 2], 'A']]);
+});
+
+it('leaves standing what the screen refuses', () => {
   const { box, taken } = openBox(undefined, false);
-  box.takeCode(' 7750182000123 ');
+  void box.takeScan('7750182000123');
   expect([box.text, taken]).toEqual(['7750182000123', [['integral', 1]]]);
 });

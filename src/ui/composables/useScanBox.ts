@@ -2,6 +2,8 @@ import { computed, proxyRefs, type Ref, ref, shallowRef, watch } from 'vue';
 import { type ProductIndex, productByCode, searchProducts } from '../../core/domain/catalogue/product-search';
 import type { ProductReadModel } from '../../core/types/products';
 import { readScan, type Scan } from './scan-text';
+import { unknownCode } from './scanned-code';
+import { tellOfScan } from './scans';
 
 /** What a scan box looks through. */
 export interface ScanList<Item> {
@@ -28,7 +30,7 @@ interface ScanBoxRules<Item> {
    * was taken before may still wait for its quantity.
    */
   take: (item: Item, scan: Scan) => unknown;
-  /** Enter took nothing. The text stays, and the next scan replaces it. */
+  /** Nothing was found. The text stays, and the next scan replaces it. False: it is to be told that the code is unknown. */
   unknown?: (scan: Scan) => unknown;
 }
 
@@ -146,10 +148,13 @@ export function useScanBox<Item>(rules: ScanBoxRules<Item>) {
     enter,
     /** The match at this place of the list. */
     takeAt: (position: number) => takeItem(found.value.items[position]),
-    /** A code from the camera: what has it is taken, otherwise the list shows what comes close. */
-    takeCode(code: string) {
-      text.value = code.trim();
-      takeItem(list.byCode(text.value));
+    /** A scanned code, in place of what was begun: only a quantity before it counts. What comes close to it is shown. */
+    async takeScan(code: string) {
+      const [many = ''] = /^\s*\d+\s*[*x]\s*$/i.exec(text.value) ?? [];
+      text.value = many + code.trim();
+      const item = list.byCode(scan.value.term);
+      if (item !== undefined) takeItem(item);
+      else if (!unknown || (await unknown(scan.value)) === false) tellOfScan(unknownCode(code));
     },
     /** True when the key was the box's own. Enter always is: a scan ends with it, and must not submit a form. */
     onKey(event: KeyboardEvent) {
@@ -165,5 +170,5 @@ export function useScanBox<Item>(rules: ScanBoxRules<Item>) {
 /** What drawing the box takes, whatever is looked for in it. */
 export type ScanBoxState = Pick<
   ReturnType<typeof useScanBox<unknown>>,
-  'text' | 'highlight' | 'hasText' | 'quantity' | 'term' | 'found' | 'enter' | 'takeAt' | 'onKey'
+  'text' | 'highlight' | 'hasText' | 'quantity' | 'term' | 'found' | 'enter' | 'takeAt' | 'takeScan' | 'onKey'
 >;

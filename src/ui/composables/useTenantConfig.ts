@@ -21,16 +21,16 @@ async function read() {
   if (turn === latest) asked.value = true;
 }
 
-/** One reading per version of the data serves the whole window; it belongs to no screen, so it outlives them all. */
+/** One reading per change of the company serves the whole window; it belongs to no screen, so it outlives them all. */
 function follow() {
   if (following) return;
   following = true;
   const pos = usePos();
   effectScope(true).run(() =>
     watch(
-      () => pos.isInitialized && pos.dataVersion,
+      () => pos.isInitialized && `${pos.tenantId} ${pos.areaVersions.tenant}`,
       (version) => {
-        if (version !== false) void read();
+        if (version) void read();
       },
       { immediate: true },
     ),

@@ -1,8 +1,6 @@
-const WHERE_TAB_STOPS = 'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex="0"]';
+import { dialogInFront } from '../composables/dialog-in-front';
 
-/** Dialogs are drawn at the end of the page when they open, so the last one lies in front. */
-const dialogInFront = () =>
-  [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')].findLast((dialog) => dialog.checkVisibility());
+const WHERE_TAB_STOPS = 'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex="0"]';
 
 /** What a dialog covers is out of the pointer's reach. The Tab key doesn't get there either: it goes round the dialog. */
 export function keepTabKeyInDialogs() {

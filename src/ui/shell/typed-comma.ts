@@ -14,8 +14,8 @@ export function readTypedCommas() {
     document.execCommand('insertText', false, '.');
     field = target;
   });
-  // Before the field's own screen reads it.
-  document.addEventListener(
+  // Before the field's own screen reads it, and whoever watches what is typed.
+  window.addEventListener(
     'input',
     ({ target }) => {
       if (!(target instanceof HTMLInputElement) || target !== field || target.step !== '0.01') return;

@@ -43,6 +43,7 @@ export async function openTestWindow(answers: Answers) {
 
 interface PageNode {
   parent: PageNode | null;
+  isConnected?: boolean;
 }
 
 /** A page without a browser: enough for screens to be shown, hidden and shown again. */
@@ -51,7 +52,7 @@ export const { createApp: createTestApp } = createRenderer<PageNode, PageNode>({
     node.parent = parent;
   },
   remove: () => undefined,
-  createElement: () => ({ parent: null }),
+  createElement: () => ({ parent: null, isConnected: true }),
   createText: () => ({ parent: null }),
   createComment: () => ({ parent: null }),
   setText: () => undefined,

@@ -14,7 +14,7 @@ const labels = () => nav.groups.value.flatMap(({ items }) => items.map(({ label 
 
 async function signIn(currentRole: RoleCode, permissions: PermissionKey[] = [], changes: Partial<TenantConfig> = {}) {
   config = { ...config, ...changes };
-  await push({ isInitialized: true, currentRole, permissions, dataVersion: ++version });
+  await push({ isInitialized: true, currentRole, permissions, areaVersions: { tenant: ++version } });
 }
 
 beforeEach(() => {
@@ -60,7 +60,7 @@ it('puts the quick purchase first only where every purchase is one', async () =>
   expect(order()).toEqual(['Compra rápida', 'Recepciones']);
 });
 
-it('reads the configuration once per version of the data, however many ask', async () => {
+it('reads the configuration once per change of the company, however many ask', async () => {
   asked.length = 0;
   for (let i = 0; i < 5; i++) useNavCatalog();
   await signIn('admin');

@@ -70,7 +70,7 @@ type Reception = Pick<Told<'PurchaseReceived'>, 'receivedAt'> & Partial<Told<'Pu
 
 /**
  * The delivery is what was received, not what somebody else makes of its draft. Where two people receive it, what was
- * corrected since and who is said to have delivered it stay.
+ * counted and priced since the first of them stays.
  */
 const afterReception = (
   purchase: PurchaseReadModel,

@@ -131,6 +131,8 @@ export const isPaidAtTwoTills = (sale: Pick<SaleReadModel, 'status' | 'payments'
 export const PAID_AT_TWO_TILLS =
   'Dos cajas recibieron adelantos al mismo tiempo: anúlala, devuelve el dinero y véndela de nuevo.';
 
+export const NOTHING_LEFT_TO_PAY = `Esa venta ya está pagada por completo. ${PAID_AT_TWO_TILLS}`;
+
 /** The sale with one more payment; it becomes paid once the payments reach the total to the cent. */
 export function addPaymentToSaleModel(
   sale: SaleReadModel,
@@ -161,7 +163,7 @@ export function addPaymentToSaleModel(
   }
 
   const remaining = roundMoney(sale.totals.total - paidSoFar(sale));
-  if (remaining <= 0) throw new DomainError(`Esa venta ya está pagada por completo. ${PAID_AT_TWO_TILLS}`);
+  if (remaining <= 0) throw new DomainError(NOTHING_LEFT_TO_PAY);
   if (payment.amount > remaining) throw new DomainError('Payment exceeds remaining sale balance.');
   const amount = roundMoney(payment.amount);
   if (paymentPolicy === 'full_only' && amount !== remaining) {

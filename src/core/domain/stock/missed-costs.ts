@@ -5,7 +5,7 @@ import type {
   StockMovementReadModel,
 } from '../../types/stock';
 import { roundMoney, roundQuantity } from '../rounding';
-import { compareText } from '../text';
+import { compareText, oldestFirst } from '../text';
 import { withLandedShare } from './layer-cost';
 
 /*
@@ -20,42 +20,70 @@ const lacking = (known: readonly LateCost[], told: readonly LateCost[]) =>
 
 const inOrder = (lateCosts: LateCost[]) => lateCosts.sort((one, other) => compareText(one.sourceId, other.sourceId));
 
-/** The layer with the late costs that another terminal knew of it; what has left since, each terminal counts itself. */
+/**
+ * The layer with the late costs that another terminal knew of it: of two prices of one receipt the later one. What has
+ * left since, each terminal counts itself.
+ */
 export function withLateCostsOf(
   layer: InventoryLayerReadModel,
   sent: Pick<InventoryLayerReadModel, 'lateCosts'>,
 ): InventoryLayerReadModel {
   if (!sent.lateCosts) return layer;
   const { lateCosts: known = [] } = layer;
-  const heard = lacking(known, sent.lateCosts).map((cost) => ({ ...cost, leftSince: 0 }));
-  return { ...layer, lateCosts: inOrder([...known, ...heard]) };
+  const told = sent.lateCosts.map((cost) => {
+    const own = known.find((one) => same(one, cost));
+    return own && own.createdAt >= cost.createdAt ? own : { ...cost, leftSince: own?.leftSince ?? 0 };
+  });
+  return { ...layer, lateCosts: inOrder([...lacking(told, known), ...told]) };
 }
 
 /** All late costs of one receipt line, as goods that are carried elsewhere take them along. */
 export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): LateCost[] {
   const costs = layers
     .flatMap(({ lateCosts = [] }) => lateCosts)
-    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0 }));
+    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0 }))
+    .sort(oldestFirst('createdAt'));
   return inOrder([...new Map(costs.map((cost) => [cost.sourceId, cost])).values()]);
 }
 
 /** The layer with the late costs that weren't known where its goods were carried from. */
 export function bearing(layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]): InventoryLayerReadModel {
   let borne = layer;
-  for (const cost of lacking(layer.lateCosts ?? [], lateCosts)) {
-    const costed = cost.sourceType === 'revaluation' ? withLandedShare(borne, cost) : withFinalCost(borne, cost);
-    borne = { ...costed, lateCosts: inOrder([...(borne.lateCosts ?? []), cost]) };
+  for (const cost of lateCosts) {
+    const known = borne.lateCosts?.find((one) => same(one, cost));
+    if (known && known.createdAt >= cost.createdAt) continue;
+    const before = known ? withoutLateCost(borne, known) : borne;
+    borne = withLateCostsOf(withCost(before, cost), { lateCosts: [cost] });
   }
   return borne;
 }
 
-const withFinalCost = (layer: InventoryLayerReadModel, { cost, paid, createdAt }: LateCost) => ({
+const withCost = (layer: InventoryLayerReadModel, cost: LateCost) =>
+  cost.sourceType === 'revaluation' ? withLandedShare(layer, cost) : withPrice(layer, cost);
+
+/** The layer without a document's cost that another till's version of it replaces; what left since is counted on. */
+export function withoutLateCost(layer: InventoryLayerReadModel, late: LateCost): InventoryLayerReadModel {
+  const borne = layer.lateCosts?.find((one) => same(one, late) && one.createdAt === late.createdAt);
+  if (!borne) return layer;
+  const lateCosts = layer.lateCosts?.map((one) => (one === borne ? { ...one, cost: 0, paid: 0 } : one));
+  return { ...withCost(layer, { ...borne, cost: -borne.cost, paid: -borne.paid }), lateCosts };
+}
+
+const withPrice = (layer: InventoryLayerReadModel, { cost, paid }: LateCost) => ({
   ...layer,
   unitCost: layer.unitCost + cost,
   grossUnitCost: layer.grossUnitCost === undefined ? undefined : layer.grossUnitCost + paid,
-  unitCostProvisional: false,
-  costReconciledAt: createdAt,
 });
+
+/** The layer once the price of its receipt line is known: nobody may tell that price again for these goods alone. */
+export function settledWith(layer: InventoryLayerReadModel, line: readonly InventoryLayerReadModel[]) {
+  const costReconciledAt = line
+    .flatMap((one) => one.costReconciledAt ?? [])
+    .sort()
+    .at(-1);
+  if (!layer.unitCostProvisional || !costReconciledAt) return layer;
+  return { ...layer, unitCostProvisional: false, costReconciledAt };
+}
 
 /** The late costs of a layer at which a terminal sold from it. Earlier versions don't tell, but they had the cost. */
 export function costsKnownTo(sent: InventoryLayerReadModel, layer: InventoryLayerReadModel) {

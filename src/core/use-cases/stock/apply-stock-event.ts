@@ -5,6 +5,7 @@ import {
   costsKnownTo,
   lateCostsOfLine,
   missedLateCosts,
+  settledWith,
   withLateCostsOf,
 } from '../../domain/stock/missed-costs';
 import { coverLine } from '../../domain/stock/negative-sales';
@@ -74,7 +75,7 @@ async function receiveEntry(store: ReadModelStore, { movement, layers }: StockMo
   for (const layer of layers) {
     if (await store.getInventoryLayerById(layer.layerId)) continue;
     await store.saveInventoryLayer({ ...asEntered(layer), lateCosts: layer.lateCosts });
-    if (movement.sourceType === 'transfer_in') await carryLateCosts(store, [layer]);
+    if (layer.sourceId !== movement.sourceId) await carryLateCosts(store, [layer]);
   }
   return movement.quantity;
 }
@@ -156,17 +157,22 @@ async function coverSale(
   await store.saveSale(await withCovers(store, { ...sale, items }));
 }
 
-/** Goods that were carried elsewhere before a late cost was heard of there bear it all the same. */
+/**
+ * Goods that were carried elsewhere before a late cost was heard of there bear it all the same. Those that a voided sale
+ * brought back have it among the goods sold, so their cost stays, and is final too. Earlier versions don't tell what was
+ * in the cost of goods that they carried: those stay as they came.
+ */
 async function carryLateCosts(store: ReadModelStore, changed: readonly InventoryLayerReadModel[]) {
   const lines = new Map(changed.map((layer) => [`${layer.sourceId} ${layer.sourceLineId}`, layer]));
   for (const { tenantId, sourceId, sourceLineId } of lines.values()) {
     const layers = await store.listInventoryLayersBySource(tenantId, sourceId, sourceLineId);
     const lateCosts = lateCostsOfLine(layers);
     for (const layer of layers) {
-      const borne = bearing(layer, lateCosts);
-      if (borne === layer) continue;
+      const borne = layer.lateCosts ? bearing(layer, lateCosts) : layer;
+      if (settledWith(borne, layers) === layer) continue;
       const entry = await store.getStockMovementById(layer.sourceMovementId);
-      if (entry?.sourceType === 'transfer_in') await saveWithLateCosts(store, borne);
+      if (entry?.sourceType === 'transfer_in') await saveWithLateCosts(store, settledWith(borne, layers));
+      else if (entry?.sourceType === 'sale') await store.saveInventoryLayer(settledWith(layer, layers));
     }
   }
 }

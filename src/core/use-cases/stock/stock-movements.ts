@@ -270,7 +270,7 @@ async function enterGoods(
         sourceLineId: request.originSourceLineId,
       }
     : { sourceType: movement.sourceType, sourceId: movement.sourceId, sourceLineId: movement.sourceLineId };
-  const lateCosts = movement.sourceType === 'transfer_in' ? await lateCostsOf(core, movement.tenantId, origin) : [];
+  const carried = movement.sourceType === 'transfer_in';
   return [
     {
       tenantId: movement.tenantId,
@@ -289,7 +289,7 @@ async function enterGoods(
       originalQuantity: movement.quantity,
       remainingQuantity: movement.quantity,
       status: 'open',
-      ...(lateCosts.length > 0 && { lateCosts }),
+      lateCosts: carried ? await lateCostsOf(core, movement.tenantId, origin) : undefined,
       sourceMovementId: movement.movementId,
       ...origin,
       effectiveAt: movement.effectiveAt,

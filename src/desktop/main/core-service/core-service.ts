@@ -352,7 +352,7 @@ export class CoreService {
     this.options.emit(this.getSnapshot());
   }
 
-  /** Tells every open screen to read its data again. */
+  /** Tells the screens that name no areas to read again; the others follow what the command touched. */
   raiseDataVersion() {
     this.dataVersion += 1;
     this.emit();

@@ -143,7 +143,7 @@ export function confirmed<Field extends string, Sent extends { [Name in Field]?:
   return { ...request, [field]: authorizer && service.confirmedAuthorizers.has(authorizer) ? authorizer : undefined };
 }
 
-/** After the operation succeeded, every open screen reads its data again. */
+/** After the operation succeeded, the screens that name no areas read again: notices, and what is to refill or order. */
 export const raising =
   <Args extends unknown[], Answer>(service: CoreService, operation: (...args: Args) => Promise<Answer>) =>
   async (...args: Args) => {

@@ -95,7 +95,7 @@ export class Synchronisation {
         void this.fiscal.query();
       }
       service.pullSyncState = state;
-      // Other terminals changed something: every open screen reads its data again.
+      // Other terminals changed something: screens that name no areas read again.
       if (news) service.dataVersion += 1;
       service.emit();
       if (news) void takeNews(service);

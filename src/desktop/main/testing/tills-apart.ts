@@ -1,4 +1,5 @@
 import { canonicalJson } from '../../../core/domain/canonical-json';
+import { roundTo } from '../../../core/domain/rounding';
 import { companyRecords } from '../../../core/testing/company-records';
 import { stockProduct } from '../../../core/testing/selling';
 import { createTestShop, type TestShop } from '../../../core/testing/shop';
@@ -107,11 +108,17 @@ const OWN = /At$|^(movementId|varianceId|terminalId)$/;
 const isNothing = ({ valueDelta, varianceAmount }: { valueDelta?: number; varianceAmount?: number }) =>
   valueDelta === 0 || varianceAmount === 0;
 
+/** Unit costs aren't rounded: added up in another order they differ in what no number on screen or paper shows. */
+const shown = (field: string, value: unknown) => {
+  if (OWN.test(field)) return undefined;
+  return typeof value === 'number' ? roundTo(value, 6) : value;
+};
+
 /** All that people can see of the company at a till: papers, states, quantities, prices, debts, stock and its value. */
 export const companyAt = (till: Till) =>
   Object.entries(companyRecords(till)).map(([name, records]) => [
     name,
-    JSON.parse(JSON.stringify(records, (field, value) => (OWN.test(field) ? undefined : value)))
+    JSON.parse(JSON.stringify(records, shown))
       .filter((record: object) => !isNothing(record))
       .map(canonicalJson)
       .sort(),

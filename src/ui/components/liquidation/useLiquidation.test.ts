@@ -122,6 +122,6 @@ it('a refusal leaves every choice, and a ladder that arrives late doesn’t undo
     { desdeDias: 0, pct: 60 },
     { desdeDias: 2, pct: 40 },
   ];
-  await push({ dataVersion: 1 });
+  await push({ areaVersions: { tenant: 1 } });
   expect([untouched.price, liquidation.price]).toEqual([7.5, 5]);
 });

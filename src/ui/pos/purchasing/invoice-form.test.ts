@@ -55,7 +55,7 @@ const lineOf = (form: InvoiceForm, position = 0) => {
 
 const configure = async (changes: Parameters<typeof shop.configure>[0]) => {
   await shop.configure(changes);
-  await push({ dataVersion: ++papers });
+  await push({ areaVersions: { tenant: ++papers } });
 };
 
 beforeEach(() => configure({ taxRegime: 'general', purchasePricesIncludeIgv: true, invoiceMatchThreeWay: false }));

@@ -133,14 +133,14 @@ it('a credit note covers it at once: it was owed for a moment', async () => {
 
 it('says so at once where a supervisor looks at the goods first', async () => {
   await shop.configure({ receiptApprovalMode: 'signoff' });
-  await push({ dataVersion: 1 });
+  await push({ areaVersions: { tenant: 1 } });
   const form = await openForm();
   expect(form.missing).toContain('Un supervisor debe aprobarlas antes de facturar.');
 });
 
 it('takes an order’s goods in where the order wants them, and not a second time without asking', async () => {
   await shop.configure({ receiptApprovalMode: 'off' });
-  await push({ dataVersion: 2 });
+  await push({ areaVersions: { tenant: 2 } });
   const header = { supplierId, supplierName: 'Lima', locationId: 'almacen' };
   const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, ...header });
   const goods = { productId: 'arroz', sku: 'A', name: 'arroz', unitCode: 'NIU', taxRate: 0.18, costIncludesTax: true };

@@ -87,7 +87,7 @@ it('enters the goods once, however often the confirmation is refused', async () 
 
 it('says that goods wait for a supervisor where receptions are approved first', async () => {
   await shop.configure({ receiptApprovalMode: 'gating' });
-  await push({ dataVersion: 1 });
+  await push({ areaVersions: { tenant: 1 } });
   const form = await openForm();
   form.add(rice, units(1));
   const before = await stockOf('arroz', 'tienda');
@@ -100,7 +100,7 @@ it('says that goods wait for a supervisor where receptions are approved first', 
   );
   expect(goods.isHeld).toBe(true);
   await shop.configure({ receiptApprovalMode: 'off' });
-  await push({ dataVersion: 2 });
+  await push({ areaVersions: { tenant: 2 } });
   expect(goods.isHeld).toBe(false);
 });
 

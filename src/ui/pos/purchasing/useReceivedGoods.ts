@@ -6,7 +6,7 @@ import { etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels
 import type { LocationReadModel } from '../../../core/types/locations';
 import type { PurchaseItem, PurchaseReadModel } from '../../../core/types/purchases';
 import type { SiteReadModel } from '../../../core/types/sites';
-import { looksScanned, numberIn } from '../../composables/scanned-code';
+import { numberIn } from '../../composables/scanned-code';
 import { useAction } from '../../composables/useAction';
 import { prompt } from '../../composables/usePrompt';
 import { useReload } from '../../composables/useReload';
@@ -70,10 +70,11 @@ export function useReceivedGoods(purchaseId: string) {
       title: `Corregir cantidad · ${name}`,
       message: `Cantidad recibida REAL en ${unitLabel(unitCode)} (ahora figura ${quantity}). Se ajusta el stock con un movimiento auditado en el kardex.`,
       placeholder: String(quantity),
+      number: true,
       confirmLabel: 'Continuar',
     });
     if (text === null) return undefined;
-    const newQuantity = looksScanned(text) ? 0 : numberIn(text);
+    const newQuantity = numberIn(text);
     if (!(newQuantity > 0)) throw new Error('La cantidad debe ser un número mayor a cero.');
     if (newQuantity === quantity) return undefined;
     const reason = await prompt({

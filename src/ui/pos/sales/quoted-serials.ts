@@ -8,6 +8,7 @@ async function typedSerials({ name, quantity }: CartLine): Promise<string[]> {
     title: `Series de ${name}`,
     message: `La cotización dice ${quantity}. Escribe o escanea sus ${serials}, separadas por espacio o coma.`,
     placeholder: 'p. ej. SN123 SN124',
+    codes: 'list',
     confirmLabel: 'Usar estas series',
     cancelLabel: 'Después',
   });

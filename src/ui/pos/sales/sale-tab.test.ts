@@ -38,7 +38,7 @@ const lastSale = async () => (await storedSales()).at(-1);
 /** Changes what the shop has or allows, as the window learns it. */
 async function change(work: () => Promise<unknown>) {
   await work();
-  await push({ dataVersion: Math.random() });
+  await push({ areaVersions: { tenant: Math.random() } });
   await changed('product', 'promotion', 'price_list');
   await settle();
 }
@@ -255,6 +255,21 @@ describe('a held sale', () => {
     expect(await store.getSaleById(layaway.saleId)).toMatchObject({ status: 'voided' });
     await change(() => store.savePromotion({ ...offer, active: false }));
   });
+});
+
+it('says how to get out of a layaway that two tills were paid for', async () => {
+  await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+  const counter = await openSale();
+  put(counter, 10);
+  await counter.checkout();
+  await counter.pay(cash(60));
+  counter.parked();
+  const layaway = (await lastSale()) ?? expect.fail('No layaway.');
+  const elsewhere = { methodCode: 'cash', amount: 50, at: layaway.createdAt };
+  await store.saveSale({ ...layaway, payments: [...layaway.payments, elsewhere] });
+  const sale = await openSale({ editSaleId: layaway.saleId });
+  await sale.checkout();
+  expect([sale.paying, sale.error]).toEqual([false, expect.stringContaining('anúlala, devuelve el dinero')]);
 });
 
 describe('the price list', () => {

@@ -1,5 +1,5 @@
 import { type Ref, ref } from 'vue';
-import { paymentParts } from '../../../core/domain/sales/sale-model';
+import { NOTHING_LEFT_TO_PAY, paymentParts } from '../../../core/domain/sales/sale-model';
 import type { CustomerReadModel, DeliveryLocation } from '../../../core/types/customers';
 import type { QuotationDraft } from '../../../core/types/quotations';
 import type { AddPaymentCommand } from '../../../core/types/sale-commands';
@@ -12,7 +12,7 @@ import { autoPrintAdvanceTicket, autoPrintSaleTicket } from '../documents/auto-p
 import { tellReturnedVouchers } from '../documents/returned-vouchers';
 import { buyerIsKnown } from './buyer-document';
 import type { CobroRequest } from './cobro-request';
-import { clearSaleDraft, isFrozen, type SaleDraft, toSaleItems } from './sale-draft';
+import { advancePaid, clearSaleDraft, isFrozen, type SaleDraft, toSaleItems } from './sale-draft';
 import type { SalePriceList } from './useSalePriceList';
 import type { SupervisorAuthorization } from './useSupervisorAuthorization';
 
@@ -51,6 +51,11 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     const unpriced = draft.cart.find(({ unitPrice }) => !(unitPrice > 0));
     if (unpriced) throw new Error(`«${unpriced.name}» no tiene precio: no se puede vender así.`);
     if (!(total.value > 0)) throw new Error('La venta suma 0.00: revisa las cantidades y los precios.');
+  }
+
+  /** Its advances reach the total: a payment dialog would have nothing to ask for. */
+  function assertOwed() {
+    if (isFrozen(draft) && advancePaid(draft) >= total.value) throw new Error(NOTHING_LEFT_TO_PAY);
   }
 
   const order = () => ({
@@ -96,6 +101,7 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     const heldSaleId = isFrozen(draft) ? undefined : (draft.editingSaleId ?? openSaleId);
     const ready = await run(async () => {
       assertPriced();
+      assertOwed();
       return { saved: heldSaleId ? await saveHeldSale(heldSaleId) : undefined };
     });
     if (!ready || (heldSaleId && !ready.saved)) return;

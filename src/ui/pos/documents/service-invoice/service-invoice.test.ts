@@ -26,7 +26,7 @@ const { shop, settle, push } = await openSaleWindow(
   },
 );
 await updateBusinessProfile(shop, { ...shop.as('admin'), detractionAccount: '00-012-345678' });
-await push({ dataVersion: 1 });
+await push({ areaVersions: { tenant: 1 } });
 const customer: CustomerReadModel = await createCustomer(shop, {
   ...shop.as('admin'),
   code: 'SUR',

@@ -1,7 +1,6 @@
 import { computed, proxyRefs, type Ref, ref } from 'vue';
 import { DEFAULT_LAYAWAY_DAYS } from '../../../../core/domain/sales/commitments';
 import type { DeliveryLocation } from '../../../../core/types/customers';
-import { looksScanned } from '../../../composables/scanned-code';
 import { recall, remember } from '../../../composables/terminal-memory';
 import { useOperationMode } from '../../../composables/useOperationMode';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
@@ -78,13 +77,8 @@ export function useClosingChoices(props: CobroProps) {
     choosingPlace.value = false;
   }
 
-  const usualDays = props.layawayDefault ?? DEFAULT_LAYAWAY_DAYS;
   /** As typed: nothing counts as 0, without end. */
-  const layawayDays = ref<number | ''>(usualDays);
-  /** A barcode is no term. */
-  function dropScannedDays() {
-    if (looksScanned(String(layawayDays.value))) layawayDays.value = usualDays;
-  }
+  const layawayDays = ref<number | ''>(props.layawayDefault ?? DEFAULT_LAYAWAY_DAYS);
 
   function options(onAccount: boolean): ClosingOptions {
     const days = Number(layawayDays.value);
@@ -102,7 +96,7 @@ export function useClosingChoices(props: CobroProps) {
   }
 
   return proxyRefs({
-    ...{ learned, print, issues, whyNoDocument, asksWhenTaken, takenLater, layawayDays, dropScannedDays, options },
+    ...{ learned, print, issues, whyNoDocument, asksWhenTaken, takenLater, layawayDays, options },
     ...{ deliveryPlace, placeText, choosingPlace, deliverTo },
   });
 }

@@ -3,7 +3,6 @@ import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-cre
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sales';
 import type { PaymentMethod } from '../../../../core/types/tenant-config';
-import { looksScanned } from '../../../composables/scanned-code';
 import { useMoney } from '../../../composables/useMoney';
 import { usePos } from '../../../stores/pos-store';
 import type { CobroProps } from './cobro-props';
@@ -29,7 +28,7 @@ export function useTenders(props: CobroProps) {
   let movedTo = '';
   /** The one that somebody chose for it. The arrow keys only pass by: then it is the cash. */
   let chosen = '';
-  /** Somebody went on scanning: what the scanner typed is no money, and its product isn't in the sale. */
+  /** Somebody went on scanning: that product isn't in the sale. */
   const scanned = ref(false);
 
   const amountOf = ({ code }: PaymentMethod) => amountIn(amounts.value[code]);
@@ -133,9 +132,7 @@ export function useTenders(props: CobroProps) {
   }
 
   function amountProblem() {
-    if (scanned.value || Object.values(amounts.value).some(looksScanned)) {
-      return 'Se escaneó un producto mientras se cobraba. Vuelve a la venta para agregarlo.';
-    }
+    if (scanned.value) return 'Se escaneó un producto mientras se cobraba. Vuelve a la venta para agregarlo.';
     if (paid.value <= 0) return 'Ingresa el monto a cobrar.';
     return missing.value && !props.allowPartial ? `Falta ${format(tally.value.difference)}.` : undefined;
   }

@@ -69,7 +69,7 @@ const lines = () =>
 function add(chosen: ProductReadModel, fields: Partial<typeof step.entry> = {}, presIndex = 0) {
   step.entry.open(chosen, 1, presIndex);
   Object.assign(step.entry, fields);
-  step.confirm();
+  step.entry.confirm();
 }
 
 describe('the cart', () => {
@@ -143,7 +143,6 @@ describe('the quantity step', () => {
     ['El monto es muy bajo para el precio.', frijol, { byAmount: true, amount: '0.001' }],
     ['Ingresa al menos una serie.', celular, {}],
     ['Hay números de serie repetidos.', celular, { serials: 'A,A' }],
-    ['No hay ningún producto con el código 9999999999999.', arroz, { quantity: '9999999999999' }],
   ])('says "%s" and stays', (message, chosen, fields) => {
     add(chosen, fields);
     expect([sale.error, lines(), step.entry.product]).toEqual([message, [], chosen]);
@@ -184,15 +183,14 @@ describe('the quantity step', () => {
   it('is complete when the next product is scanned', () => {
     step.entry.open(frijol);
     step.entry.stepQuantity(1);
-    step.entry.quantity = '17750182000120';
-    step.enter('quantity');
+    bar.scan('17750182000120');
     expect([lines(), step.entry.product?.productId, step.entry.presIndex]).toEqual([
       [['frijol', 'NIU', 1.25, 7.5]],
       'arroz',
       1,
     ]);
-    step.entry.quantity = '37750182000123';
-    step.enter('quantity');
+    step.entry.quantity = '3';
+    bar.scan('7750182000123');
     expect(lines().at(-1)).toEqual(['arroz', 'BX', 3, 100]);
   });
 });

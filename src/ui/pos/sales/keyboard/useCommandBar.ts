@@ -33,23 +33,25 @@ export function useCommandBar(sale: SaleTab, cart: CartLines, step: QuantityStep
     limit: LISTED,
     wraps: true,
     take: (product, { quantity, term }) =>
-      step.confirm() && step.entry.open(product, quantity, Math.max(0, presentacionDelCodigo(product, term))),
+      step.entry.confirm() && step.entry.open(product, quantity, Math.max(0, presentacionDelCodigo(product, term))),
     unknown({ term }) {
-      if (soloFacturacion.value) newProductName.value = term;
-      else void takeSerial(term);
+      if (!soloFacturacion.value) return takeSerial(term);
+      newProductName.value = term;
     },
   });
 
   async function takeSerial(serial: string) {
     const typed = box.text;
     const line = await lineBySerial(serial);
-    if (!line || !cart.add([line])) return;
-    // By now the next code may stand there.
-    if (box.text === typed) box.text = '';
+    if (!line) return sale.error !== '';
+    // By now something else may stand there.
+    if (cart.add([line]) && box.text === typed) box.text = '';
+    return true;
   }
 
   return proxyRefs({
     box,
+    scan: (code: string) => step.entry.scan(code, box.takeScan),
     categoryOf,
     elsewhereFor,
     isLoading: computed(() => !ready.value && !catalogueError.value),

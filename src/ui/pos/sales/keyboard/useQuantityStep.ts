@@ -1,7 +1,7 @@
 import { computed, proxyRefs, ref, watch } from 'vue';
 import type { ProductReadModel } from '../../../../core/types/products';
 import type { SaleTab } from '../sale-tab';
-import { type NumberField, type QuantityWords, useLineEntry } from '../shared/useLineEntry';
+import { type QuantityWords, useLineEntry } from '../shared/useLineEntry';
 import type { CartLines } from './useCartLines';
 
 const WORDS: QuantityWords = {
@@ -14,7 +14,7 @@ const WORDS: QuantityWords = {
 
 /** Between the search and the cart: the chosen product waits for its quantity, and Enter adds it. */
 export function useQuantityStep(sale: SaleTab, cart: CartLines) {
-  const entry = useLineEntry(sale, WORDS);
+  const entry = useLineEntry(sale, WORDS, cart.add);
   const hints = computed(() => (entry.product ? sale.pricing.hintsFor(entry.product.productId) : []));
   /** The promotion whose sum is shown. */
   const openHint = ref(-1);
@@ -25,20 +25,6 @@ export function useQuantityStep(sale: SaleTab, cart: CartLines) {
     },
   );
 
-  /** True as well when nothing waits: the cart is complete. */
-  function confirm() {
-    if (!entry.product) return true;
-    const problem = entry.problem();
-    if (problem) sale.error = problem;
-    else if (cart.add(entry.lines())) entry.close();
-    return !entry.product;
-  }
-
-  /** Whoever chooses the next product is done with the waiting one. */
-  function goOnTo(product: ProductReadModel, presIndex?: number) {
-    if (confirm()) entry.open(product, 1, presIndex);
-  }
-
   return proxyRefs({
     entry,
     hints,
@@ -47,21 +33,13 @@ export function useQuantityStep(sale: SaleTab, cart: CartLines) {
     toggleHint(index = hints.value.findIndex(({ detail }) => detail)) {
       openHint.value = openHint.value === index || !hints.value[index]?.detail ? -1 : index;
     },
-    confirm,
-    goOnTo,
-    /** Enter in a field for a number, where the next product may have been scanned. */
-    enter(field: NumberField) {
-      const next = entry.takeScan(field);
-      if (next) goOnTo(next.product, next.presIndex);
-      else confirm();
+    /** Whoever chooses the next product is done with the waiting one. */
+    goOnTo(product: ProductReadModel, presIndex?: number) {
+      if (entry.confirm()) entry.open(product, 1, presIndex);
     },
     cancel() {
-      if (openHint.value >= 0) {
-        openHint.value = -1;
-        return;
-      }
-      entry.close();
-      sale.error = '';
+      if (openHint.value >= 0) openHint.value = -1;
+      else entry.close();
     },
   });
 }

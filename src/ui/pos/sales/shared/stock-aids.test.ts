@@ -90,7 +90,7 @@ it('warns of lines that the stock of this site doesn’t cover, where that is al
   draft.cart = [six, six];
   expect(lineWillGoNegative(six)).toBe(false);
   await shop.configure({ saleNegativePolicy: 'allow_provisional' });
-  await push({ dataVersion: 2 });
+  await push({ areaVersions: { tenant: 2 } });
   await settle();
   expect(lineWillGoNegative(six)).toBe(true);
   draft.cart = [six];

@@ -1,8 +1,8 @@
-import { computed, proxyRefs, reactive, shallowRef, toRefs, watch } from 'vue';
+import { computed, proxyRefs, reactive, toRef, toRefs, watch } from 'vue';
 import { roundMoney, roundQuantity, roundTo } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
-import { amountIn, looksScanned, numberIn, scannedInto, unknownCode } from '../../../composables/scanned-code';
-import { useCatalogue } from '../../../composables/useCatalogue';
+import { amountIn, numberIn } from '../../../composables/scanned-code';
+import { useWaitingProduct } from '../../../composables/waiting-product';
 import { type CartLine, cartLineOf } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
 import { serialsInCart, useSoldBySerial } from './sale-serials';
@@ -24,8 +24,6 @@ interface Typed {
   serials: string;
 }
 
-export type NumberField = 'quantity' | 'amount' | 'price';
-
 const isMultiple = (quantity: number, step: number) => Math.abs(quantity / step - Math.round(quantity / step)) < 1e-9;
 
 /** "descuento de 10.0 % sobre 10.00", for a price below the one that it is compared with. */
@@ -36,15 +34,15 @@ export function discountNote(price: number, reference: number) {
 
 /**
  * A chosen product on its way into the cart: in which presentation, how many or for how much money, which devices, at
- * what price. The screens draw the fields and decide where in the cart the lines go.
+ * what price. The screens draw the fields, and `add` decides where in the cart the lines go.
  */
-export function useLineEntry(sale: SaleTab, words: QuantityWords) {
+export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: CartLine[]) => boolean) {
   const { pricing, draft } = sale;
-  const { index } = useCatalogue();
   const isSoldBySerial = useSoldBySerial(draft);
   const serialStock = useSerialStock();
 
-  const product = shallowRef<ProductReadModel>();
+  const waiting = useWaitingProduct({ error: toRef(sale, 'error'), problem, add: (chosen) => add(linesOf(chosen)) });
+  const { product } = waiting;
   const untouched = (quantity = 1, presIndex = 0): Typed => ({
     presIndex,
     quantity: String(quantity || 1),
@@ -54,11 +52,6 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
     serials: '',
   });
   const typed = reactive(untouched());
-  /** What the fields said before the scanner got hold of one. */
-  let settled = { ...typed };
-  const settle = () => {
-    settled = { ...typed };
-  };
 
   const bySerial = computed(() => product.value !== undefined && isSoldBySerial(product.value));
   const presentation = computed(() => product.value?.presentations[typed.presIndex] ?? product.value?.presentations[0]);
@@ -91,13 +84,13 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
   });
 
   function open(chosen: ProductReadModel, ofQuantity?: number, presIndex?: number) {
-    product.value = chosen;
+    waiting.open(chosen);
     Object.assign(typed, untouched(ofQuantity, bySerial.value ? 0 : presIndex));
-    settle();
     if (bySerial.value) void serialStock.cargar(chosen.productId);
   }
 
-  function quantityProblem(chosen: ProductReadModel) {
+  function problem(chosen: ProductReadModel) {
+    if (bySerial.value) return serialStock.problema(serialList.value, serialsInCart(draft.cart));
     if (typed.byAmount) {
       if (!(amountIn(typed.amount) > 0)) return 'Ingresa un monto mayor a cero.';
       if (!(unitPrice.value > 0)) return 'El precio por unidad debe ser mayor a cero.';
@@ -106,6 +99,15 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
     if (!(quantity.value > 0)) return words.none;
     if (isMultiple(quantity.value, step.value)) return '';
     return inBaseUnit.value ? words.notMultiple(step.value, chosen) : 'Esta presentación se vende en unidades enteras.';
+  }
+
+  function linesOf(chosen: ProductReadModel): CartLine[] {
+    const price = roundQuantity(amountIn(typed.price ?? ''));
+    const locked = price > 0 ? { unitPrice: price, priceLocked: true } : {};
+    if (bySerial.value) {
+      return serialList.value.map((serial) => cartLineOf(chosen, 0, 1, { serialNumbers: [serial], ...locked }));
+    }
+    return [cartLineOf(chosen, typed.presIndex, typed.byAmount ? weight.value : quantity.value, locked)];
   }
 
   return proxyRefs({
@@ -129,47 +131,20 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords) {
     }),
 
     open,
-    close() {
-      product.value = undefined;
+    codes: waiting.codes,
+    close: waiting.close,
+    /** True when nothing waits any more: the cart is complete. */
+    confirm: waiting.confirm,
+    scan: waiting.scan,
+    /** Somebody has said how many, or at what price. */
+    isTyped: () => {
+      const { quantity: many, amount, price, serials } = typed;
+      return many !== '1' || [amount, price, serials].some(Boolean);
     },
-    /** To call when a field gets the cursor. */
-    settle,
 
     stepQuantity(direction: 1 | -1) {
       const steps = Math.round((quantity.value + direction * step.value) / step.value);
       typed.quantity = String(roundQuantity(Math.max(1, steps) * step.value));
-      settle();
-    },
-
-    /** Why this can't go into the cart, or nothing. */
-    problem(): string {
-      if (!product.value) return '';
-      const { quantity: many, amount, price = '' } = typed;
-      const scanned = [typed.byAmount ? amount : many, price].find(looksScanned);
-      if (scanned) return unknownCode(scanned);
-      if (bySerial.value) return serialStock.problema(serialList.value, serialsInCart(draft.cart));
-      return quantityProblem(product.value);
-    },
-
-    lines(): CartLine[] {
-      const { value: chosen } = product;
-      if (!chosen) return [];
-      const price = roundQuantity(amountIn(typed.price ?? ''));
-      const locked = price > 0 ? { unitPrice: price, priceLocked: true } : {};
-      if (bySerial.value) {
-        return serialList.value.map((serial) => cartLineOf(chosen, 0, 1, { serialNumbers: [serial], ...locked }));
-      }
-      return [cartLineOf(chosen, typed.presIndex, typed.byAmount ? weight.value : quantity.value, locked)];
-    },
-
-    /**
-     * The next product, if that is what a scanner left in one of the fields. The fields then say again what they said
-     * before.
-     */
-    takeScan(field: NumberField) {
-      const scan = scannedInto(index.value, typed[field]?.trim() ?? '');
-      if (scan) Object.assign(typed, settled, scan.typedBefore && { [field]: scan.typedBefore });
-      return scan;
     },
   });
 }

@@ -68,8 +68,7 @@ function touch(sale: SaleTab) {
       Object.assign(form.entry, fields);
     },
     async scan(code: string) {
-      picker.text = code;
-      picker.enter();
+      picker.scan(code);
       await settle();
     },
     lines: () =>
@@ -99,24 +98,23 @@ describe('the line form', () => {
     ['arroz', 0, { byAmount: true }, 'Ingresa un monto mayor a cero.'],
     ['arroz', 0, { byAmount: true, amount: '0.001' }, 'El monto es muy bajo para el precio.'],
     ['celular', 0, { serials: 'SN1, SN9' }, 'La serie SN9 no está en stock.'],
-    ['gaseosa', 0, { quantity: '99999999' }, 'No hay ningún producto con el código 99999999.'],
   ])('keeps %s with %j %j: %s', async (productId, presIndex, fields, problem) => {
     const { sale, form, pick } = await open();
     await pick(productId);
     await settle();
     Object.assign(form.entry, { presIndex, ...fields });
-    expect([form.add(), sale.error, sale.draft.cart.length]).toEqual([false, problem, 0]);
+    expect([form.entry.confirm(), sale.error, sale.draft.cart.length]).toEqual([false, problem, 0]);
   });
 
   it('sells rice for two soles, and every pick as a line of its own', async () => {
     const { sale, form, pick, lines } = await open();
     await pick('arroz', { amount: '2' });
     form.entry.byAmount = true;
-    expect([form.add(), form.entry.product]).toEqual([true, undefined]);
+    expect([form.entry.confirm(), form.entry.product]).toEqual([true, undefined]);
     await pick('arroz');
-    form.add();
+    form.entry.confirm();
     await pick('celular', { serials: 'SN1,\nSN2,' });
-    form.add();
+    form.entry.confirm();
     expect(lines()).toEqual([
       ['arroz', 'kg', 0.25, 8],
       ['arroz', 'kg', 1, 8],
@@ -133,6 +131,7 @@ describe('the line form', () => {
     form.entry.quantity = '12';
     expect([form.entry.priceText, form.notes?.volume]).toEqual(['9', 'precio por volumen (desde 12 Unidad)']);
 
+    form.entry.close();
     await withPromotions({ maxUnits: 3 });
     await pick('gaseosa', { quantity: '5' });
     expect(form.notes?.promotion).toBe('3 a S/ 9.00 y 2 a S/ 10.00');
@@ -143,11 +142,11 @@ describe('the line form', () => {
   it('keeps a typed price through whatever changes later, unless it is none', async () => {
     const { form, pick, lines } = await open();
     await pick('gaseosa', { price: '7.5' });
-    form.add();
+    form.entry.confirm();
     await pick('gaseosa', { price: '0' });
-    form.add();
+    form.entry.confirm();
     await pick('celular', { price: '8', serials: 'SN1' });
-    form.add();
+    form.entry.confirm();
     await withPromotions({ value: 50 });
     expect(lines().map(([, , , price]) => price)).toEqual([7.5, 5, 8]);
   });
@@ -166,7 +165,7 @@ it('leaves a combo in force when another price list is chosen', async () => {
   const { sale, form, pick } = await open();
   for (const productId of ['gaseosa', 'galletas']) {
     await pick(productId);
-    form.add();
+    form.entry.confirm();
   }
   expect(sale.total).toBe(12);
   sale.priceList.overrideId = 'mayorista';
@@ -183,13 +182,21 @@ describe('the scanner', () => {
     expect([form.entry.product?.productId, lines()]).toEqual(['galletas', [['gaseosa', 'BX', 2, 100]]]);
   });
 
-  it('may type into the quantity', async () => {
-    const { form, pick, lines } = await open();
+  it('gives way to a touch only once its product is in the sale, as does a typed quantity, but not a touch by mistake', async () => {
+    const { form, pick, scan, lines } = await open();
+    await scan(SODA);
+    await pick('arroz');
     await pick('galletas', { quantity: '3' });
-    form.entry.settle();
-    form.entry.quantity = `3${SODA}`;
-    form.enter('quantity');
-    expect([form.entry.product?.productId, lines()]).toEqual(['gaseosa', [['galletas', 'unit', 3, 10]]]);
+    await pick('arroz', { price: '7' });
+    await pick('gaseosa');
+    expect([form.entry.product?.productId, lines()]).toEqual([
+      'gaseosa',
+      [
+        ['gaseosa', 'NIU', 1, 10],
+        ['galletas', 'unit', 3, 10],
+        ['arroz', 'kg', 1, 7],
+      ],
+    ]);
   });
 
   it('sells a device by its serial number, once', async () => {
@@ -204,7 +211,7 @@ describe('the scanner', () => {
     const { sale, form, pick, scan } = await open(true);
     await scan('SN1');
     await pick('celular', { quantity: '2' });
-    expect([form.entry.bySerial, form.add()]).toEqual([false, true]);
+    expect([form.entry.bySerial, form.entry.confirm()]).toEqual([false, true]);
     expect(sale.draft.cart.map(({ quantity, serialNumbers }) => [quantity, serialNumbers])).toEqual([
       [1, undefined],
       [2, undefined],

@@ -5,7 +5,7 @@ import { numberIn } from '../../../composables/scanned-code';
 import { useMoney } from '../../../composables/useMoney';
 import type { SaleTab } from '../sale-tab';
 import { addToCart } from '../shared/add-to-cart';
-import { discountNote, type NumberField, type QuantityWords, useLineEntry } from '../shared/useLineEntry';
+import { discountNote, type QuantityWords, useLineEntry } from '../shared/useLineEntry';
 import { promotionNote, volumeNote } from './price-notes';
 
 const WORDS: QuantityWords = {
@@ -15,44 +15,24 @@ const WORDS: QuantityWords = {
 
 /** The form under the tiles, where a picked product waits for its quantity. Every pick becomes a line of its own. */
 export function useLineForm(sale: SaleTab) {
-  const entry = useLineEntry(sale, WORDS);
+  const entry = useLineEntry(sale, WORDS, (lines) => addToCart(sale, lines));
   const { sym } = useMoney();
-
-  /** True as well when nothing waits: the cart is complete. */
-  function add() {
-    if (!entry.product) return true;
-    const problem = entry.problem();
-    if (problem) sale.error = problem;
-    else if (addToCart(sale, entry.lines())) entry.close();
-    return !entry.product;
-  }
-
-  function open(product: ProductReadModel, presIndex?: number) {
-    sale.error = '';
-    entry.open(product, 1, presIndex);
-  }
-
-  /** The next goods are scanned, so those in the form are complete as they are. */
-  function goOnTo(product: ProductReadModel, presIndex?: number) {
-    if (!add()) return false;
-    open(product, presIndex);
-    return true;
-  }
+  let wasScanned = false;
 
   return proxyRefs({
     entry,
-    add,
-    open,
-    goOnTo,
-    cancel() {
-      entry.close();
-      sale.error = '';
+    /** A tile touched by mistake gives way to the next. What was scanned, or typed into, is added first. */
+    pick(product: ProductReadModel, presIndex?: number) {
+      if ((wasScanned || entry.isTyped()) && !entry.confirm()) return;
+      wasScanned = false;
+      entry.open(product, 1, presIndex);
     },
-    /** Enter in a field for a number. */
-    enter(field: NumberField) {
-      const next = entry.takeScan(field);
-      if (next) goOnTo(next.product, next.presIndex);
-      else add();
+    /** The next goods are scanned, so those in the form are complete as they are. */
+    goOnTo(product: ProductReadModel, presIndex?: number) {
+      if (!entry.confirm()) return false;
+      wasScanned = true;
+      entry.open(product, 1, presIndex);
+      return true;
     },
     /** Why the price is what it is. */
     notes: computed(() => {

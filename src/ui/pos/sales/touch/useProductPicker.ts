@@ -2,6 +2,8 @@ import { computed, proxyRefs, ref, watch } from 'vue';
 import { presentacionDelCodigo } from '../../../../core/domain/catalogue/product-model';
 import { productByCode, searchProducts } from '../../../../core/domain/catalogue/product-search';
 import type { ProductReadModel } from '../../../../core/types/products';
+import { unknownCode } from '../../../composables/scanned-code';
+import { tellOfScan } from '../../../composables/scans';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import type { SaleTab } from '../sale-tab';
 import { addToCart } from '../shared/add-to-cart';
@@ -33,11 +35,23 @@ export function useProductPicker(sale: SaleTab, form: LineForm) {
     return productByCode(index.value, typed) ?? (found.total === 1 ? found.items[0] : undefined);
   }
 
+  function open(product: ProductReadModel, code: string) {
+    if (form.goOnTo(product, presentationOf(product, code))) text.value = '';
+  }
+
   async function addDevice(typed: string) {
     const line = await lineBySerial(typed);
-    if (!line || !form.add() || !addToCart(sale, [line])) return;
-    // By now the next code may stand there.
-    if (term.value === typed) text.value = '';
+    if (!line) return sale.error !== '';
+    // By now something else may stand there.
+    if (form.entry.confirm() && addToCart(sale, [line]) && term.value === typed) text.value = '';
+    return true;
+  }
+
+  async function takeScan(code: string) {
+    text.value = code;
+    const product = productByCode(index.value, code);
+    if (product) open(product, code);
+    else if (!(await addDevice(code))) tellOfScan(unknownCode(code));
   }
 
   const shown = computed(() => (term.value ? searchProducts(index.value, text.value, LISTED).items : products.value));
@@ -53,13 +67,14 @@ export function useProductPicker(sale: SaleTab, form: LineForm) {
       if (!ready.value || shown.value.length > 0) return '';
       return term.value ? `No hay «${term.value}» en tus productos.` : 'Todavía no hay productos en tu catálogo.';
     }),
-    pick: (product: ProductReadModel) => form.open(product, presentationOf(product, term.value)),
-    /** Enter, typed or sent by a scanner. False when nothing that the shop sells has that name or code. */
+    pick: (product: ProductReadModel) => form.pick(product, presentationOf(product, term.value)),
+    scan: (code: string) => form.entry.scan(code, takeScan),
+    /** False when nothing that the shop sells has that name or code. */
     enter() {
       const typed = term.value;
       const product = meant(typed);
-      if (!product) void addDevice(typed);
-      else if (form.goOnTo(product, presentationOf(product, typed))) text.value = '';
+      if (product) open(product, typed);
+      else void addDevice(typed);
       return product !== undefined;
     },
   });

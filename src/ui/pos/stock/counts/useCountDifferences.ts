@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue';
+import { shallowRef, watch } from 'vue';
 import type { CountDifference } from '../../../../core/types/adjustments';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
@@ -11,7 +11,7 @@ import type { AdjustmentRecord } from './useAdjustmentRecord';
 export function useCountDifferences(record: AdjustmentRecord) {
   const pos = usePos();
   const differences = shallowRef<ReadonlyMap<string, CountDifference>>(new Map());
-  useReload(
+  const { reload } = useReload(
     async () => {
       await record.untilScannerRests();
       const { document, canManage } = record;
@@ -21,5 +21,7 @@ export function useCountDifferences(record: AdjustmentRecord) {
     },
     { areas: ['adjustment', 'inventory'] },
   );
+  // Word of a new document's first line may come before the document itself.
+  watch(() => record.document?.adjustmentId, reload);
   return differences;
 }

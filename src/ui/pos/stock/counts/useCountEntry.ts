@@ -1,10 +1,12 @@
-import { computed, proxyRefs, reactive, ref, shallowRef, toRefs } from 'vue';
+import { computed, proxyRefs, reactive, ref, toRefs } from 'vue';
 import { presentacionDelCodigo } from '../../../../core/domain/catalogue/product-model';
+import { productByCode, searchProducts } from '../../../../core/domain/catalogue/product-search';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import type { ProductPresentation, ProductReadModel } from '../../../../core/types/products';
-import { isNumber, looksScanned, numberIn, scannedInto, unknownCode } from '../../../composables/scanned-code';
+import { isNumber, numberIn } from '../../../composables/scanned-code';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { productList, useScanBox } from '../../../composables/useScanBox';
+import { useWaitingProduct } from '../../../composables/waiting-product';
 
 type Unit = Pick<ProductPresentation, 'unitCode' | 'conversionFactor'>;
 
@@ -26,6 +28,10 @@ interface CountEntryRules {
   /** A count says what is there, an adjustment what comes or goes. */
   counts: () => boolean;
   add: (counted: Counted) => void;
+  /** Where codes that the catalogue lacks are written down. */
+  notesUnknown?: () => boolean;
+  /** True once the one that stands in the box is: the next follows. */
+  noteUnknown?: () => Promise<boolean>;
 }
 
 const untouched = { presIndex: 0, quantity: '1', place: '' };
@@ -38,89 +44,82 @@ const isSignedNumber = (text: string) => text.trim() !== '' && isNumber(text.rep
  * A product is scanned or searched, and waits for its quantity until Enter. Whoever scans the next one needs no Enter:
  * that adds the one that waits.
  */
-export function useCountEntry({ counts, add }: CountEntryRules) {
+export function useCountEntry({ counts, add, notesUnknown = () => false, noteUnknown }: CountEntryRules) {
   const { index, ready } = useCatalogue();
-  const product = shallowRef<ProductReadModel>();
   const typed = reactive({ ...untouched });
   const error = ref('');
-  /** What the fields said before a scanner typed into one of them. */
-  let settled = { ...typed };
-  const settle = () => {
-    settled = { ...typed };
-  };
+  /** Found by the code of a box or a pack, and not looked at yet. */
   let foundAsPack = false;
+  /** The quantity as long as nobody types one. */
+  let counted = '';
+
+  function problem() {
+    if (!isSignedNumber(typed.quantity)) return 'Escribe la cantidad como número.';
+    return counts() && signedNumber(typed.quantity) < 0 ? 'La cantidad contada no puede ser negativa.' : '';
+  }
+
+  const waiting = useWaitingProduct({
+    ...{ error, problem },
+    add(product) {
+      const { unitCode, conversionFactor } = presentations.value[typed.presIndex] ?? PIECE[0];
+      add({
+        ...{ product, unitCode, conversionFactor },
+        quantity: signedNumber(typed.quantity),
+        location: typed.place.trim() || undefined,
+      });
+    },
+    unseen: () =>
+      foundAsPack ? 'Escaneaste un empaque: revisa la presentación y confirma esta línea con Enter.' : undefined,
+  });
+  const { product } = waiting;
   const presentations = computed(() => presentationsOf(product.value));
 
   /** A line starts with loose units, also when it was found by the code of a box: then somebody must look at it. */
   function open(chosen: ProductReadModel, quantity = 1, presIndex = 0) {
-    product.value = chosen;
+    waiting.open(chosen);
     foundAsPack = presIndex > 0;
-    Object.assign(typed, untouched, { quantity: String(quantity) });
-    error.value = '';
-    settle();
-  }
-
-  function problem() {
-    if (!isSignedNumber(typed.quantity) || looksScanned(typed.quantity)) return 'Escribe la cantidad como número.';
-    return counts() && signedNumber(typed.quantity) < 0 ? 'La cantidad contada no puede ser negativa.' : '';
-  }
-
-  /** True as well when nothing waits. */
-  function confirm() {
-    const { value: chosen } = product;
-    if (!chosen) return true;
-    error.value = problem();
-    if (error.value) return false;
-    const { unitCode, conversionFactor } = presentations.value[typed.presIndex] ?? PIECE[0];
-    product.value = undefined;
-    add({
-      ...{ product: chosen, unitCode, conversionFactor },
-      quantity: signedNumber(typed.quantity),
-      location: typed.place.trim() || undefined,
-    });
-    return true;
+    counted = String(quantity);
+    Object.assign(typed, untouched, { quantity: counted });
   }
 
   function step(by: 1 | -1) {
     const least = counts() ? 0 : -9999;
-    typed.quantity = String(Math.max(least, roundQuantity(signedNumber(typed.quantity) + by)));
-    settle();
+    counted = String(Math.max(least, roundQuantity(signedNumber(typed.quantity) + by)));
+    typed.quantity = counted;
   }
 
   const box = useScanBox({
     list: productList(index),
     limit: 20,
     enterTakes: ['code', 'highlighted'],
-    take: (found, { quantity, term }) => confirm() && open(found, quantity, presentacionDelCodigo(found, term)),
+    take: (found, { quantity, term }) => waiting.confirm() && open(found, quantity, presentacionDelCodigo(found, term)),
+    unknown: notesUnknown,
   });
+
+  /** What stands in the box though nothing has that name or code. The list tells it a frame later. */
+  function unknownCode() {
+    const term = box.text.trim();
+    return notesUnknown() && ready.value && !product.value && searchProducts(index.value, term, 1).total === 0
+      ? term
+      : '';
+  }
+
+  const take = (code: string) => (isOneMore(code) ? step(1) : waiting.scan(code, box.takeScan));
+  const takeBehindUnknown = async (code: string) => ((await noteUnknown?.()) ? take(code) : waiting.hold(code));
+
+  /** The same goods once more are one more of them, unless somebody has typed how many. */
+  function isOneMore(code: string) {
+    const found = productByCode(index.value, code);
+    if (!found || found.productId !== product.value?.productId || foundAsPack) return false;
+    return typed.quantity === counted && presentacionDelCodigo(found, code) < 1;
+  }
 
   return proxyRefs({
     ...toRefs(typed),
-    ...{ box, ready, product, presentations, error, settle, open, confirm },
-    /** Whoever takes the next product is done with the one that waits. */
-    goOnTo(next: ProductReadModel) {
-      if (confirm()) open(next);
-    },
-    /**
-     * Enter in a field, where the next product may have been scanned: the field then says again what it said. The same
-     * product once more is one more of it.
-     */
-    enter(field: 'quantity' | 'place') {
-      const text = typed[field].trim();
-      const scan = scannedInto(index.value, text);
-      if (!scan && !looksScanned(text)) return void confirm();
-      Object.assign(typed, settled, scan?.typedBefore && { [field]: scan.typedBefore });
-      if (!scan) error.value = `${unknownCode(text)} Termina esta línea y vuelve a escanearlo.`;
-      else if (foundAsPack)
-        error.value = 'Escaneaste un empaque: revisa la presentación y confirma esta línea con Enter.';
-      else if (scan.product.productId === product.value?.productId && !scan.typedBefore) step(1);
-      else if (confirm()) open(scan.product, 1, scan.presIndex);
-    },
-    step,
-    cancel() {
-      product.value = undefined;
-      error.value = '';
-    },
+    ...{ box, ready, product, presentations, error, open, step },
+    ...{ codes: waiting.codes, confirm: waiting.confirm, cancel: waiting.close },
+    ...{ unknownCode, takeHeld: waiting.takeHeld },
+    scan: (code: string) => (unknownCode() ? takeBehindUnknown(code) : take(code)),
   });
 }
 

@@ -1,4 +1,4 @@
-import { computed, proxyRefs, watch } from 'vue';
+import { computed, proxyRefs, ref, watch } from 'vue';
 import { pendingUnidentified } from '../../../../core/domain/stock/count-capture';
 import type { UnidentifiedCountInput } from '../../../../core/types/adjustments';
 import { useCatalogue } from '../../../composables/useCatalogue';
@@ -31,7 +31,9 @@ export function useCountSheet(record: AdjustmentRecord) {
     },
     follow,
   );
-  watch(() => lines.error !== '', tab.setDirty, follow);
+  /** Something is counted by half: a product without its quantity, a code that nobody knows. */
+  const waits = ref(false);
+  watch(() => waits.value || lines.error !== '', tab.setDirty, follow);
 
   /** The first save makes the worker's sheet; from then on the tab is that sheet's. */
   async function capture(counted: Pick<Parameters<typeof pos.captureCount>[0], 'items' | 'unidentified'>) {
@@ -72,7 +74,7 @@ export function useCountSheet(record: AdjustmentRecord) {
     });
 
   return proxyRefs({
-    ...{ lines, products, missingTrace },
+    ...{ lines, products, missingTrace, waits },
     pendingCodes: computed(() => (record.document ? pendingUnidentified(record.document).length : 0)),
     add: (productId: string, line: Omit<CountedLine, 'lineId'>) =>
       lines.put({ productId, line: { ...line, lineId: crypto.randomUUID() } }),

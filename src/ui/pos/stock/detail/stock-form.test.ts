@@ -124,17 +124,21 @@ it('counts scans of the product into its quantity, and takes no other code for a
   product = { sku: 'ARR', gtin: '7750182000888', presentations: [unit, box] };
   const { form } = await open();
   await form.open('entry');
-  const scans = ['7750182000888', '7750182000888', '57750182000888', '7750182000999'];
-  const counted = scans.map((text) => {
-    form.countScan(text);
+  const counted = ['7750182000888', '7750182000888', '7750182000999'].map((code) => {
+    form.scan(code);
     return form.fields.quantity;
   });
-  expect(counted).toEqual([1, 2, 6, 18]);
-  form.countScan('7750182000451');
-  expect([form.fields.quantity, form.error]).toEqual([18, 'Ese código no es de este producto.']);
-  Object.assign(form.fields, { quantity: 7750182000451, reason: 'conteo' });
-  await form.post();
-  expect([sent, form.error]).toEqual([[], 'Hay un código de barras donde va un número.']);
+  expect(counted).toEqual([1, 2, 14]);
+  form.scan('7750182000451');
+  expect([form.fields.quantity, form.error]).toEqual([14, 'Ese código no es de este producto.']);
+});
+
+it('tells devices by the serials that are scanned, and not by the code on their box', async () => {
+  product = { sku: 'CEL', gtin: '7750182000888', trackingMode: 'serial', presentations: [] as never };
+  const { form } = await open();
+  await form.open('entry');
+  for (const code of ['SN-1', '7750182000888', 'SN-2']) form.scan(code);
+  expect(form.serials).toEqual(['SN-1', 'SN-2']);
 });
 
 it('takes serials by line or comma, each once', async () => {

@@ -1,12 +1,12 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
-import { indexProducts } from '../../../../core/domain/catalogue/product-search';
+import { presentacionDelCodigo } from '../../../../core/domain/catalogue/product-model';
+import { indexProducts, productByCode } from '../../../../core/domain/catalogue/product-search';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import type { AdjustmentReason } from '../../../../core/types/adjustments';
 import type { UnitOrigin } from '../../../../core/types/inventory-views';
 import type { SupplierReturnReason } from '../../../../core/types/supplier-returns';
 import type { SupplierReadModel } from '../../../../core/types/suppliers';
 import { mayEnterSerials } from '../../../composables/returning-serials';
-import { looksScanned, numberIn, scannedInto } from '../../../composables/scanned-code';
 import { serialsIn } from '../../../composables/tracked-goods';
 import { useAction } from '../../../composables/useAction';
 import { useCostDisplay } from '../../../composables/useCostDisplay';
@@ -102,25 +102,18 @@ export function useStockForm(productId: string, stock: StockDetail) {
     if (isOurs) fields.supplierId = traced.value?.supplierId ?? fields.supplierId;
   });
 
-  /** The quantity before a scanner typed into its field. */
-  let counted = 0;
-
-  /** The product's own code, scanned where its quantity is typed, is one more of it; any other is no quantity. */
-  function countScan(text: string) {
-    const scan = product.value && scannedInto(indexProducts([product.value]), text);
-    if (scan) {
-      const { typedBefore, presIndex } = scan;
-      const factor = scan.product.presentations[presIndex]?.conversionFactor ?? 1;
-      counted = roundQuantity((typedBefore ? numberIn(typedBefore) : counted) + factor);
-    }
-    fields.quantity = counted || '';
-    error.value = scan ? '' : 'Ese código no es de este producto.';
+  /** The product's own code is one more of it; of a device, its serials are told. */
+  function scan(code: string) {
+    const found = product.value && productByCode(indexProducts([product.value]), code);
+    error.value = '';
+    if (found && !stock.isSerial) {
+      const factor = found.presentations[presentacionDelCodigo(found, code)]?.conversionFactor ?? 1;
+      fields.quantity = roundQuantity(Number(fields.quantity) + factor);
+    } else if (!found && stock.isSerial) fields.serials = [...serials.value, code].join('\n');
+    else error.value = found ? 'Ese código es del producto: escanea la serie.' : 'Ese código no es de este producto.';
   }
 
   function missing() {
-    if ([fields.quantity, fields.unitCost].some((typed) => looksScanned(String(typed)))) {
-      return 'Hay un código de barras donde va un número.';
-    }
     if (!(quantity.value > 0)) {
       return stock.isSerial ? 'Ingresa al menos una serie.' : 'La cantidad debe ser mayor a cero.';
     }
@@ -203,11 +196,7 @@ export function useStockForm(productId: string, stock: StockDetail) {
     ...{ mode, fields, suppliers, origin, serials, needs, toSupplier, busy, error, done, open, post },
     /** People type what they paid; the IGV that comes back is taken off. */
     costWithIgv: computed(() => igvCredit.value && (product.value?.defaultTaxRate ?? 0) > 0),
-    countScan,
-    /** Somebody begins to type or scan into the quantity. */
-    beginQuantity() {
-      counted = Number(fields.quantity);
-    },
+    scan,
     /** Closing the tab would lose it. */
     isTyped: computed(() => !!mode.value && !!(fields.quantity || fields.serials || fields.reason || fields.lotCode)),
     close() {

@@ -46,12 +46,12 @@ it.each([
   ['one_step', 'sur', false],
 ] as const)('in a company of %s transfers, goods for %s wait on the road: %s', async (mode, destination, waits) => {
   company.transferMode = mode;
-  await push({ dataVersion: Math.random() });
+  await push({ areaVersions: { tenant: Math.random() } });
   await settle();
   form.destinationId = destination;
   expect(form.route?.twoSteps).toBe(waits);
   company.transferMode = 'two_step';
-  await push({ dataVersion: Math.random() });
+  await push({ areaVersions: { tenant: Math.random() } });
 });
 
 it('sends only what is the shop’s own', () => {

@@ -1,0 +1,289 @@
+import fc from 'fast-check';
+import { expect, it } from 'vitest';
+import { paidSoFar } from '../../../core/domain/sales/sale-model';
+import { oldestFirst } from '../../../core/domain/text';
+import { cart, cash, units } from '../../../core/testing/selling';
+import { recordSupplierPayment } from '../../../core/use-cases/accounts/supplier-payments';
+import { devolverVenta } from '../../../core/use-cases/documents/returns';
+import {
+  discardDraftLandedCost,
+  finalizeDraftLandedCost,
+  recordLandedCost,
+  saveDraftLandedCost,
+} from '../../../core/use-cases/purchasing/landed-costs';
+import {
+  addPurchaseOrderItem,
+  approvePurchaseOrder,
+  cancelPurchaseOrder,
+  closePurchaseOrderShort,
+  createPurchaseOrder,
+  updatePurchaseOrder,
+} from '../../../core/use-cases/purchasing/purchase-orders';
+import {
+  addIncompleteReceiptItem,
+  adjustReceiptLineQuantity,
+  updateReceivedPurchaseItemCost,
+} from '../../../core/use-cases/purchasing/receipt-corrections';
+import {
+  approveReceipt,
+  completePurchase,
+  discardDraftReceipt,
+  finalizeDraftReceipt,
+  recordIncompleteReceipt,
+  saveDraftReceipt,
+  updateIncompletePurchaseSupplier,
+} from '../../../core/use-cases/purchasing/receipts';
+import {
+  approveInvoiceDiscrepancy,
+  cancelSupplierInvoice,
+  createSupplierInvoice,
+  matchReceiptToInvoice,
+  unmatchReceiptFromInvoice,
+} from '../../../core/use-cases/purchasing/supplier-invoices';
+import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
+import { deliverSale } from '../../../core/use-cases/sales/delivery';
+import { extendLayaway } from '../../../core/use-cases/sales/layaways';
+import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
+import { voidSale } from '../../../core/use-cases/sales/void-sale';
+import { cancelTransfer, receiveTransfer } from '../../../core/use-cases/stock/transfer-arrivals';
+import { shipTransfer, transferStock } from '../../../core/use-cases/stock/transfers';
+import { Company, companyAt, PLACES, PRODUCTS, type Till } from '../testing/tills-apart';
+
+interface Deed {
+  till: Till;
+  who: ReturnType<Till['as']> & { terminalSeries: string };
+  /** Chooses among what there is. */
+  one: <Found>(found: readonly Found[]) => Found | undefined;
+  productId: (typeof PRODUCTS)[number];
+  quantity: number;
+  cost: number;
+  yes: boolean;
+  locationId: string;
+}
+
+const supplierOf = (yes: boolean) => ({ supplierId: yes ? 'lima' : 'cusco', supplierName: yes ? 'Lima' : 'Cusco' });
+const ordered = ({ productId, quantity, cost }: Deed) => ({ ...units(productId, quantity), unitCost: cost });
+const received = ({ productId, quantity, cost, yes }: Deed) => [{ productId, quantity, unitCost: yes ? cost : 0 }];
+
+const anOrder = async ({ till, one }: Deed) => ({
+  purchaseOrderId: one(await till.readModelStore.listPurchaseOrders('shop'))?.purchaseOrderId ?? '',
+});
+const aReceipt = async ({ till, one }: Deed) => {
+  const found = one(await till.readModelStore.listPurchases('shop'));
+  return { purchaseId: found?.purchaseId ?? '', lineIndex: one([...(found?.items.keys() ?? [])]) ?? 0 };
+};
+const anInvoice = async ({ till, one }: Deed) => ({
+  invoiceId: one(await till.readModelStore.listSupplierInvoices('shop'))?.invoiceId ?? '',
+});
+const aFreight = async ({ till, one }: Deed) => ({
+  landedCostId: one(await till.readModelStore.listLandedCosts('shop'))?.landedCostId ?? '',
+});
+const aSale = async ({ till, one }: Deed) => {
+  const found = one((await till.readModelStore.listSales('shop')).sort(oldestFirst('saleId')));
+  return { saleId: found?.saleId ?? '', owed: found ? found.totals.total - paidSoFar(found) : 0 };
+};
+const aTransfer = async ({ till, one }: Deed) => ({
+  transferId: one(await till.readModelStore.listTransfers('shop'))?.transferId ?? '',
+});
+const concepts = ({ cost }: Deed) => [{ concept: 'Flete', amount: cost, hasInvoice: false }];
+
+const ACTIONS = {
+  order: async (deed: Deed) => {
+    const { till, who, yes } = deed;
+    const { purchaseOrderId } = await createPurchaseOrder(till, { ...who, ...supplierOf(yes), locationId: 'tienda' });
+    await addPurchaseOrderItem(till, { ...who, purchaseOrderId, item: ordered(deed) });
+  },
+  'order more': async (deed: Deed) =>
+    addPurchaseOrderItem(deed.till, { ...deed.who, ...(await anOrder(deed)), item: ordered(deed) }),
+  'change an order': async (deed: Deed) => {
+    const { till, who, yes } = deed;
+    const terms = { ...(yes ? supplierOf(deed.quantity % 2 > 0) : {}), locationId: deed.locationId };
+    await updatePurchaseOrder(till, { ...who, ...(await anOrder(deed)), ...terms, items: [ordered(deed)] });
+  },
+  'approve an order': async (deed: Deed) => approvePurchaseOrder(deed.till, { ...deed.who, ...(await anOrder(deed)) }),
+  'call an order off': async (deed: Deed) =>
+    cancelPurchaseOrder(deed.till, { ...deed.who, ...(await anOrder(deed)), reason: 'No hay' }),
+  'close an order': async (deed: Deed) =>
+    closePurchaseOrderShort(deed.till, { ...deed.who, ...(await anOrder(deed)), reason: 'No hay' }),
+
+  draft: async (deed: Deed) => {
+    const { till, who, yes, locationId } = deed;
+    const order = yes ? await anOrder(deed) : {};
+    await saveDraftReceipt(till, { ...who, ...supplierOf(yes), ...order, locationId, lines: received(deed) });
+  },
+  'change a draft': async (deed: Deed) => {
+    const { till, who, yes, locationId } = deed;
+    const { purchaseId } = await aReceipt(deed);
+    const lines = [...received(deed), ...(yes ? received({ ...deed, productId: 'leche' }) : [])];
+    await saveDraftReceipt(till, { ...who, purchaseId, ...(yes && supplierOf(yes)), locationId, lines });
+  },
+  'receive a draft': async (deed: Deed) => finalizeDraftReceipt(deed.till, { ...deed.who, ...(await aReceipt(deed)) }),
+  'discard a draft': async (deed: Deed) => discardDraftReceipt(deed.till, { ...deed.who, ...(await aReceipt(deed)) }),
+  receive: async (deed: Deed) => {
+    const { till, who, yes, locationId } = deed;
+    const order = yes ? await anOrder(deed) : {};
+    await recordIncompleteReceipt(till, { ...who, ...order, supplierName: '', locationId, lines: received(deed) });
+  },
+  'approve a receipt': async (deed: Deed) => approveReceipt(deed.till, { ...deed.who, ...(await aReceipt(deed)) }),
+  'complete a receipt': async (deed: Deed) =>
+    completePurchase(deed.till, { ...deed.who, ...(await aReceipt(deed)), ...(deed.yes && supplierOf(deed.yes)) }),
+  'say who delivered': async (deed: Deed) =>
+    updateIncompletePurchaseSupplier(deed.till, { ...deed.who, ...(await aReceipt(deed)), ...supplierOf(deed.yes) }),
+  'add to a receipt': async (deed: Deed) => {
+    const [line = expect.unreachable()] = received(deed);
+    await addIncompleteReceiptItem(deed.till, { ...deed.who, ...(await aReceipt(deed)), line });
+  },
+  recount: async (deed: Deed) => {
+    const recount = { newQuantity: deed.quantity, reason: 'Conteo' };
+    await adjustReceiptLineQuantity(deed.till, { ...deed.who, ...(await aReceipt(deed)), ...recount });
+  },
+  'late price': async (deed: Deed) => {
+    const price = { newUnitCost: deed.cost, newTaxRate: 0.18 };
+    await updateReceivedPurchaseItemCost(deed.till, { ...deed.who, ...(await aReceipt(deed)), ...price });
+  },
+
+  invoice: async (deed: Deed) => {
+    const { till, who, yes, one, cost } = deed;
+    const receipt = one(await till.readModelStore.listUnbilledPurchases('shop'));
+    const lines = (receipt?.items ?? []).map(({ productId, baseQuantity: quantity }) => ({
+      ...{ productId, sku: '', name: '', quantity, unitPrice: cost, lineTotal: quantity * cost, taxRate: 0.18 },
+    }));
+    const subtotal = lines.reduce((sum, { lineTotal }) => sum + lineTotal, 0);
+    const paper = {
+      serie: 'F001',
+      correlativo: String(cost),
+      issueDate: '2026-10-05',
+      paymentTerms: 'credit',
+    } as const;
+    const totals = { subtotal, taxTotal: 0, total: subtotal };
+    const receiptIds = receipt ? [receipt.purchaseId] : [];
+    const { supplierId } = supplierOf(yes);
+    await createSupplierInvoice(till, { ...who, supplierId, ...paper, lines, totals, receiptIds });
+  },
+  'cancel an invoice': async (deed: Deed) =>
+    cancelSupplierInvoice(deed.till, { ...deed.who, ...(await anInvoice(deed)), reason: 'Mal digitada' }),
+  'accept an invoice': async (deed: Deed) =>
+    approveInvoiceDiscrepancy(deed.till, { ...deed.till.as('admin'), ...(await anInvoice(deed)), reason: 'Acordado' }),
+  'put on an invoice': async (deed: Deed) =>
+    matchReceiptToInvoice(deed.till, { ...deed.who, ...(await anInvoice(deed)), ...(await aReceipt(deed)) }),
+  'take off an invoice': async (deed: Deed) =>
+    unmatchReceiptFromInvoice(deed.till, { ...deed.who, ...(await anInvoice(deed)), ...(await aReceipt(deed)) }),
+
+  freight: async (deed: Deed) => {
+    const purchaseIds = [(await aReceipt(deed)).purchaseId];
+    await recordLandedCost(deed.till, { ...deed.who, purchaseIds, lines: concepts(deed) });
+  },
+  'draft freight': async (deed: Deed) => {
+    const purchaseIds = [(await aReceipt(deed)).purchaseId];
+    const known = deed.yes ? await aFreight(deed) : {};
+    await saveDraftLandedCost(deed.till, { ...deed.who, ...known, purchaseIds, lines: concepts(deed) });
+  },
+  'apply freight': async (deed: Deed) => finalizeDraftLandedCost(deed.till, { ...deed.who, ...(await aFreight(deed)) }),
+  'discard freight': async (deed: Deed) =>
+    discardDraftLandedCost(deed.till, { ...deed.who, ...(await aFreight(deed)) }),
+
+  hold: ({ till, who, productId, quantity }: Deed) =>
+    createSale(till, cart(till, [units(productId, quantity)], { ...who, hold: true })),
+  'change a cart': async (deed: Deed) => {
+    const { till, who, productId, quantity } = deed;
+    await updateOpenSaleItems(till, { ...who, ...(await aSale(deed)), items: [units(productId, quantity)] });
+  },
+  pay: async (deed: Deed) => {
+    const { till, who, yes, quantity } = deed;
+    const { saleId, owed } = await aSale(deed);
+    await addPaymentToSale(till, {
+      ...cash(till, saleId, yes ? owed : quantity),
+      ...who,
+      entregaDiferida: quantity > 7,
+    });
+  },
+  deliver: async (deed: Deed) => deliverSale(deed.till, { ...deed.who, ...(await aSale(deed)) }),
+  void: async (deed: Deed) => voidSale(deed.till, { ...deed.who, ...(await aSale(deed)), reason: 'Se equivocó' }),
+  'take back': async (deed: Deed) => {
+    const lines = [{ saleLineIndex: 0, quantity: 1 }];
+    await devolverVenta(deed.till, { ...deed.who, ...(await aSale(deed)), lines });
+  },
+  'keep longer': async (deed: Deed) =>
+    extendLayaway(deed.till, { ...deed.who, ...(await aSale(deed)), layawayDays: deed.quantity }),
+
+  carry: async ({ till, who, productId, quantity, locationId, yes }: Deed) => {
+    const route = { sourceLocationId: 'tienda', destinationLocationId: locationId, reason: 'Reponer' };
+    await (yes ? transferStock : shipTransfer)(till, { ...who, ...route, lines: [{ productId, quantity }] });
+  },
+  unload: async (deed: Deed) => receiveTransfer(deed.till, { ...deed.who, ...(await aTransfer(deed)) }),
+  'call a transfer back': async (deed: Deed) =>
+    cancelTransfer(deed.till, { ...deed.who, ...(await aTransfer(deed)), reason: 'No salió' }),
+
+  'pay a supplier': async ({ till, who, yes, cost }: Deed) =>
+    recordSupplierPayment(till, { ...who, ...supplierOf(yes), kind: 'supplier', amount: cost, methodCode: 'cash' }),
+} satisfies Record<string, (deed: Deed) => Promise<unknown>>;
+
+type What = keyof typeof ACTIONS;
+
+/** Papers for people to meet on. */
+const OPENING: readonly What[] = ['order', 'draft', 'receive', 'receive', 'draft freight', 'invoice', 'hold', 'hold'];
+
+const step = fc.record({
+  what: fc.constantFrom(...(Object.keys(ACTIONS) as What[])),
+  at: fc.nat(2),
+  pick: fc.nat(3),
+  productId: fc.constantFrom(...PRODUCTS),
+  quantity: fc.integer({ min: 1, max: 9 }),
+  cost: fc.integer({ min: 1, max: 20 }),
+  yes: fc.boolean(),
+  locationId: fc.constantFrom(...PLACES),
+  /** How much goes over the line before it breaks; mostly nothing. */
+  line: fc.oneof({ weight: 4, arbitrary: fc.constant(0) }, { weight: 1, arbitrary: fc.nat(30) }),
+});
+type Step = typeof step extends fc.Arbitrary<infer Value> ? Value : never;
+
+const PLAIN = {
+  at: 0,
+  pick: 0,
+  productId: 'arroz',
+  quantity: 5,
+  cost: 5,
+  yes: false,
+  locationId: 'tienda',
+  line: 0,
+} as const;
+
+const anyMonth = fc.record({
+  receiptApprovalMode: fc.constantFrom('off', 'off', 'signoff', 'gating'),
+  steps: fc.array(step, { minLength: 5, maxLength: 60, size: 'max' }),
+});
+type Month = typeof anyMonth extends fc.Arbitrary<infer Value> ? Value : never;
+
+async function act(till: Till, { what, pick, productId, quantity, cost, yes, locationId }: Step) {
+  const who = { ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') };
+  const one = <Found>(found: readonly Found[]) => found[pick % Math.max(1, found.length)];
+  const deed: Deed = { till, who, one, productId, quantity, cost, yes, locationId };
+  // What the shop refuses changes nothing.
+  await ACTIONS[what](deed).catch((error) => expect(error).toHaveProperty('name', 'DomainError'));
+}
+
+const month = async ({ receiptApprovalMode, steps }: Month) => {
+  const company = await Company.open(3, { receiptApprovalMode });
+  const [first] = company.tills as [Till];
+  for (const what of OPENING) await act(first, { ...PLAIN, what });
+  await company.exchangeAll();
+  for (const step of steps) {
+    company.pass();
+    const till = company.tills[step.at] ?? first;
+    await act(till, step);
+    if (step.line > 0) await company.exchange(till, step.line % 7, step.line);
+  }
+  await company.exchangeAll();
+  await company.exchange(await company.openTill());
+  const [seen, ...others] = company.tills.map(companyAt);
+  for (const other of others) expect(other).toEqual(seen);
+  company.close();
+};
+
+/** A few with every run; `MONTHS=500 npx vitest run --project unit any-paper` after changes to what tills tell each other. */
+const MONTHS = Number(process.env.MONTHS ?? 12);
+
+it('whatever people do to the same papers at tills that are apart, all end with the same company, also a new till', async () => {
+  // Long enough for all of them; it ends the search for a shorter month that fails too.
+  await fc.assert(fc.asyncProperty(anyMonth, month), { numRuns: MONTHS, interruptAfterTimeLimit: MONTHS * 2000 });
+}, 3_600_000);

@@ -1,0 +1,56 @@
+import { isNumber, looksScanned } from './scanned-code';
+
+/** A key that typed a character, and when it was pressed. */
+export interface TypedKey {
+  key: string;
+  at: number;
+}
+
+/** A scanner needs 1 to 30 ms from key to key. */
+const SCANNER_MS = 45;
+/** Fast hands need 80 to 100 ms, on a number pad too. */
+const HAND_MS = 70;
+/** As long a busy machine can hold up a key. */
+const BUSY_MS = 150;
+/** What follows after a longer pause is something else. */
+export const PAUSE_MS = 300;
+const SHORTEST_CODE = 4;
+
+/** An amount like 500.01, or a word: no scanner is needed for those. */
+const isCodeLike = (text: string) => /\d/.test(text) && !(isNumber(text) && /[.,]/.test(text));
+
+/**
+ * Where among these keys the code begins that an Enter at `end` finishes; -1 when hands typed all of it. A number may have
+ * been typed right before it. A busy machine can hold some keys back and let others follow at once, so the whole code's
+ * pace counts, not that of each key.
+ */
+export function codeStart(
+  keys: readonly TypedKey[],
+  end: number,
+  { isKnown, intoNumber }: { isKnown: (text: string) => boolean; intoNumber: boolean },
+) {
+  const waited = (position: number) =>
+    (keys[position]?.at ?? end) - (keys[position - 1]?.at ?? Number.NEGATIVE_INFINITY);
+  const starts = keys.flatMap((_, position) => {
+    const text = keys
+      .slice(position)
+      .map(({ key }) => key)
+      .join('');
+    const pace = (end - (keys[position]?.at ?? end)) / text.length;
+    return waited(position) > HAND_MS && text.length >= SHORTEST_CODE ? [{ position, text, pace }] : [];
+  });
+
+  // Where the pace leaves room for doubt, a few digits in a field for a number are one, though a product has them too.
+  const known = starts.find(
+    ({ text, pace }) =>
+      pace <= HAND_MS &&
+      isKnown(text) &&
+      (pace <= SCANNER_MS || !intoNumber || looksScanned(text) || /\p{L}/u.test(text)),
+  );
+  // Its first key may have kept the machine busy; two slow ones were typed.
+  const isBegun = (position: number) =>
+    waited(position + 1) <= HAND_MS || (position === 0 && waited(1) <= BUSY_MS && waited(2) <= HAND_MS);
+  const scanned =
+    known ?? starts.find(({ position, text, pace }) => pace <= SCANNER_MS && isBegun(position) && isCodeLike(text));
+  return scanned?.position ?? -1;
+}

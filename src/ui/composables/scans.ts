@@ -1,0 +1,77 @@
+import { getCurrentInstance, nextTick, onBeforeUnmount, reactive } from 'vue';
+import { formatError } from '../stores/format-error';
+import { dialogInFront } from './dialog-in-front';
+
+/** False: there is no use for the code. With a promise the next codes wait until it is settled. */
+export type TakeScan = (code: string) => unknown;
+
+interface Taker {
+  take: TakeScan;
+  /** Where it lies on the page. */
+  place: () => Node | null | undefined;
+}
+
+/** The innermost last. */
+const takers: Taker[] = [];
+
+/**
+ * What this screen, or this part of a dialog, does with a scanned code, wherever the cursor stood. Only what lies in front
+ * gets one: a dialog without use for codes keeps them from the screen behind it.
+ *
+ * ```ts
+ * useScans((code) => box.takeScan(code));
+ * ```
+ */
+export function useScans(take: TakeScan, place?: Taker['place']) {
+  const component = getCurrentInstance()?.proxy;
+  const taker: Taker = { take, place: place ?? (() => component?.$el) };
+  takers.push(taker);
+  onBeforeUnmount(() => takers.splice(takers.indexOf(taker), 1));
+}
+
+/** A tab in the background is out of the page. */
+function takerInFront() {
+  const dialog = dialogInFront();
+  return takers.findLast(({ place }) => {
+    const node = place();
+    return node?.isConnected && (!dialog || dialog.contains(node));
+  });
+}
+
+const SHOWN_MS = 8000;
+/** What became of codes that weren't used, for some seconds: by then the next one may have been scanned. */
+export const scanNotices = reactive(new Map<string, ReturnType<typeof setTimeout>>());
+
+export function tellOfScan(text: string) {
+  clearTimeout(scanNotices.get(text));
+  const end = () => scanNotices.delete(text);
+  scanNotices.set(text, setTimeout(end, SHOWN_MS));
+}
+
+const waiting: string[] = [];
+let isHanding = false;
+
+async function hand(code: string) {
+  try {
+    const taker = takerInFront();
+    const answer = taker ? taker.take(code) : false;
+    if (!(answer instanceof Promise)) return answer;
+    const late = await answer;
+    // The next code goes to what this one has opened.
+    await nextTick();
+    return late;
+  } catch (failure) {
+    tellOfScan(formatError(failure));
+  }
+}
+
+/** Gives a code to what lies in front, once those before it have been taken. */
+export async function handScan(code: string) {
+  waiting.push(code);
+  if (isHanding) return;
+  isHanding = true;
+  for (let next = waiting.shift(); next !== undefined; next = waiting.shift()) {
+    if ((await hand(next)) === false) tellOfScan(`El código ${next} no se usa aquí.`);
+  }
+  isHanding = false;
+}

@@ -1,0 +1,78 @@
+import { onBeforeUnmount, proxyRefs, reactive, ref, toRefs, watch } from 'vue';
+import type { UnidentifiedCountInput } from '../../../../core/types/adjustments';
+import { isNumber, numberIn } from '../../../composables/scanned-code';
+import { usePos } from '../../../stores/pos-store';
+
+const untouched = { description: '', quantity: '1', location: '' };
+
+/**
+ * A code that the catalogue lacks is written down, and the count goes on. `code` is what stands there now, or nothing;
+ * `save` answers true once the line stands on the sheet.
+ */
+export function useUnknownCode(code: () => string, save: (line: UnidentifiedCountInput) => Promise<unknown>) {
+  const pos = usePos();
+  /** What the master catalogue calls it. */
+  const knownName = ref('');
+  const typed = reactive({ ...untouched });
+  const error = ref('');
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let asked = '';
+  let reading: Promise<void> | undefined;
+
+  function look() {
+    clearTimeout(timer);
+    reading ??= (async () => {
+      const searched = asked;
+      const known = await pos.lookupMasterProduct(searched).catch(() => null);
+      if (known && searched === asked) knownName.value = known.card.name;
+    })();
+    return reading;
+  }
+
+  function begin(unknown: string) {
+    if (unknown === asked) return;
+    asked = unknown;
+    reading = undefined;
+    clearTimeout(timer);
+    knownName.value = '';
+    error.value = '';
+    Object.assign(typed, untouched);
+    if (unknown) timer = setTimeout(look, 300);
+  }
+  watch(code, begin, { immediate: true });
+  onBeforeUnmount(() => clearTimeout(timer));
+
+  function problem() {
+    if (!knownName.value && !typed.description.trim()) {
+      return 'Escribe qué es: sin un nombre, después nadie sabrá a qué corresponde el código.';
+    }
+    return typed.quantity.trim() && isNumber(typed.quantity) ? '' : 'Escribe la cantidad como número.';
+  }
+
+  return proxyRefs({
+    ...toRefs(typed),
+    ...{ knownName, error },
+    /** True when no unknown code stands there any more. */
+    async note() {
+      const unknown = code();
+      const isTyped = typed.description || typed.location || typed.quantity !== untouched.quantity;
+      // A word that somebody began to look for is no code.
+      if (!unknown || (!isTyped && !/\d/.test(unknown))) return true;
+      begin(unknown);
+      await look();
+      error.value = problem();
+      if (error.value) return false;
+      const { description, quantity, location } = typed;
+      const saved = await save({
+        code: unknown,
+        quantity: numberIn(quantity),
+        description: knownName.value || description.trim(),
+        describedByCounter: !knownName.value,
+        location: location.trim() || undefined,
+      });
+      return saved === true;
+    },
+  });
+}
+
+export type UnknownCodeEntry = ReturnType<typeof useUnknownCode>;
