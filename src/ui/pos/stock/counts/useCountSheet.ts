@@ -81,8 +81,7 @@ export function useCountSheet(record: AdjustmentRecord) {
     /** Whoever counted a line corrects it until the sheet is handed in; a recount only adds. */
     mayChange: ({ countedBy, appliedAt }: CountedLine) =>
       !appliedAt &&
-      (countedBy === undefined ||
-        (record.takeId !== undefined && (countedBy === pos.currentUserId || record.canManage))),
+      (countedBy === undefined || (record.takeId !== undefined && (countedBy === pos.operatorId || record.canManage))),
     remove: (productId: string, line: CountedLine) =>
       record.act(async () => {
         await lines.drop(line.lineId);
