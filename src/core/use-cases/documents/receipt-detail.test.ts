@@ -86,7 +86,8 @@ test('a divided payment gives a row for each part, and old payments take the tim
 });
 
 test('the boleta of an advance reads as it does on paper and in every list', async () => {
-  const fiscal = { tipo: 'boleta', serie: 'B001', numero: '4', status: 'pending' } as const;
+  const emittedAt = '2026-01-05T10:00:00.000Z';
+  const fiscal = { tipo: 'boleta', serie: 'B001', numero: '4', status: 'pending', emittedAt } as const;
   const paid = { advanceId: 'a', documentNumber: 'AD-01-000001', amount: 50, at: '2026-01-05T10:00:00.000Z' };
   const { advances } = await saleReceipt('laid-away', { advances: [{ ...paid, by: 'cashier', fiscal }] });
   expect(advances).toMatchObject([{ comprobante: 'B001-00000004' }]);
