@@ -41,10 +41,6 @@ export function useTransferArrival(document: TransferDocument) {
     settle(line);
   }
 
-  function takeCode(product: ProductReadModel, presIndex: number, quantity = 1) {
-    add(product, quantity * (product.presentations[presIndex]?.conversionFactor ?? 1));
-  }
-
   const box = useScanBox<ProductReadModel>({
     list: {
       search: (term, limit) => searchProducts(index.value, term, limit),
@@ -57,7 +53,8 @@ export function useTransferArrival(document: TransferDocument) {
       if (told) {
         told.unit.state = 'received';
         settle(told.line);
-      } else takeCode(product, presentacionDelCodigo(product, term), quantity);
+      } else
+        add(product, quantity * (product.presentations[presentacionDelCodigo(product, term)]?.conversionFactor ?? 1));
     },
   });
 
@@ -79,7 +76,7 @@ export function useTransferArrival(document: TransferDocument) {
     );
 
   return proxyRefs({
-    ...{ lines, box, ready, takeCode, sumOf },
+    ...{ lines, box, ready, sumOf },
     isTold: computed(() => lines.value.some(({ received, merma }) => received > 0 || merma > 0)),
     receiveAll: () => lines.value.forEach(receiveWhole),
     confirm: () => document.receive(lines.value.map(receiptOf)),
