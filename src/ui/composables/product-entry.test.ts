@@ -113,6 +113,7 @@ it('counts each code once or says so, and changes no typed number, whatever is t
   await fc.assert(
     fc.asyncProperty(fc.array(act, { maxLength: 15 }), async (acts) => {
       entry.cancel();
+      entry.box.text = '';
       added.length = 0;
       const expected: unknown[] = [];
       let waiting: { productId: string; typed: string } | undefined;

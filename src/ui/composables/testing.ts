@@ -97,7 +97,7 @@ export async function openTestKeyboard(cursor: () => TestCursor, pass: (millisec
         pause = 5;
       }
       // What was held back of it is taken one after the other.
-      for (let turn = 0; turn < 5; turn++) await nextTick();
+      for (let turn = 0; turn < 20; turn++) await nextTick();
     },
   };
 }

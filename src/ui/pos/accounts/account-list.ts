@@ -73,7 +73,7 @@ export function ageColumns(money: Money, showNotDue: boolean): AgeColumn[] {
   });
   const notDue: AgeColumn = {
     ...column('notDue', 'Por vencer', 'soft'),
-    spare: true,
+    spare: 700,
     under: {
       key: 'total',
       text: ({ ages }) => openAmount(ages?.notDue ?? 0, (amount) => `por vencer ${money(amount)}`),
