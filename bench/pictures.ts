@@ -103,7 +103,7 @@ async function settled(page: Page) {
   await page.waitForTimeout(150);
 }
 
-/** Runs in the page: tables that slide sideways, and figures that stand in their neighbour's cell or are cut. */
+/** Runs in the page: what slides sideways, figures that stand in their neighbour's cell, amounts broken after "S/". */
 function whatDoesNotFit() {
   const found: string[] = [];
   const isSeen = (element: Element) => element.checkVisibility() && element.getBoundingClientRect().width > 1;
@@ -118,6 +118,17 @@ function whatDoesNotFit() {
     const [text, box] = [cell.getBoundingClientRect(), element.getBoundingClientRect()];
     if (text.width > 0 && (text.left < box.left - 1 || text.right > box.right + 1))
       found.push(`"${element.textContent.trim().slice(0, 40)}" is wider than its cell`);
+  }
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const { currentNode: text } = texts;
+    if (!text.parentElement || !isSeen(text.parentElement)) continue;
+    for (const { 0: amount, index } of (text.textContent ?? '').matchAll(/S\/\s[\d.,]+/g)) {
+      cell.setStart(text, index);
+      cell.setEnd(text, index + amount.length);
+      if (new Set([...cell.getClientRects()].map(({ top }) => Math.round(top))).size > 1)
+        found.push(`"${amount}" breaks in two`);
+    }
   }
   return [...new Set(found)].slice(0, 12);
 }

@@ -33,4 +33,7 @@ const thousands = new Intl.NumberFormat('es-PE', { minimumFractionDigits: 2, max
 /** "S/ 1,200.50": for documents that are read rather than typed from. */
 const grouped = (amount?: number | null) => `${sym.value} ${thousands.format(amount ?? 0)}`;
 
+/** For running text: an amount stays in one line with its currency. */
+export const unbroken = (text: string) => text.replace(/ (?=[-\d])/g, '\u00a0');
+
 export const useMoney = () => ({ sym, format, grouped });

@@ -65,15 +65,15 @@ type AgeColumn = ListColumn<{ ages?: Ages }> & { key: keyof Ages };
 /** The ages of open debt, from what isn't due yet to what may be lost. */
 export function ageColumns(money: Money, showNotDue: boolean): AgeColumn[] {
   const column = (key: keyof Ages, title: string, tone?: 'soft' | 'warn' | 'danger'): AgeColumn => ({
-    ...AMOUNT,
     key,
     title,
+    side: 'right',
     text: ({ ages }) => openAmount(ages?.[key] ?? 0, money),
     tone: ({ ages }) => (ages && ages[key] > NOTHING_OPEN ? tone : undefined),
   });
   const notDue: AgeColumn = {
     ...column('notDue', 'Por vencer', 'soft'),
-    spare: true,
+    spare: 700,
     under: {
       key: 'total',
       text: ({ ages }) => openAmount(ages?.notDue ?? 0, (amount) => `por vencer ${money(amount)}`),
@@ -85,7 +85,7 @@ export function ageColumns(money: Money, showNotDue: boolean): AgeColumn[] {
     column('b31_60', '31–60'),
     column('b61_90', '61–90', 'warn'),
     column('b90plus', '90+', 'danger'),
-    { ...AMOUNT, key: 'total', title: 'Total', text: ({ ages }) => money(ages?.total ?? 0), tone: () => 'danger' },
+    { key: 'total', title: 'Total', side: 'right', text: ({ ages }) => money(ages?.total ?? 0), tone: () => 'danger' },
   ];
 }
 

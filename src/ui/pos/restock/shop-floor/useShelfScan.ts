@@ -69,5 +69,5 @@ export function useShelfScan(isListed: (productId: string) => boolean) {
     return sure;
   }
 
-  return proxyRefs({ text, notice, only, look, found, clear, isMeant });
+  return proxyRefs({ text, notice, only, look, clear, isMeant });
 }

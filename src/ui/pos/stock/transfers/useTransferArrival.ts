@@ -44,10 +44,6 @@ export function useTransferArrival(document: TransferDocument) {
     if (line.received < counted) tellOfScan(`De ${name} solo hay ${sumOf('remaining', productId)} en tránsito.`);
   }
 
-  function takeCode(product: ProductReadModel, presIndex: number, quantity = 1) {
-    add(product, quantity * (product.presentations[presIndex]?.conversionFactor ?? 1));
-  }
-
   const box = useScanBox<ProductReadModel>({
     list: {
       search: (term, limit) => searchProducts(index.value, term, limit),
@@ -60,7 +56,8 @@ export function useTransferArrival(document: TransferDocument) {
       if (told) {
         told.unit.state = 'received';
         settle(told.line);
-      } else takeCode(product, presentacionDelCodigo(product, term), quantity);
+      } else
+        add(product, quantity * (product.presentations[presentacionDelCodigo(product, term)]?.conversionFactor ?? 1));
     },
     unknown({ term }) {
       const product = productByCode(knownProducts.value, term);
@@ -87,7 +84,7 @@ export function useTransferArrival(document: TransferDocument) {
     );
 
   return proxyRefs({
-    ...{ lines, box, ready, takeCode, sumOf },
+    ...{ lines, box, ready, sumOf },
     isTold: computed(() => lines.value.some(({ received, merma }) => received > 0 || merma > 0)),
     receiveAll: () => lines.value.forEach(receiveWhole),
     confirm: () => document.receive(lines.value.map(receiptOf)),
