@@ -300,7 +300,9 @@ test('what is about to expire is sold for less', async () => {
     .click();
   // Nobody ever typed what it costs: what was paid for it tells.
   await page.getByRole('dialog').getByText('10 × S/ 3.54').waitFor();
-  await page.getByRole('spinbutton', { name: 'Precio promocional' }).fill('4.72');
+  // A click into the proposed price is enough to type another one over it.
+  await page.getByRole('spinbutton', { name: 'Precio promocional' }).click();
+  await page.keyboard.insertText('4.72');
   await press('Crear la promoción');
   await told(/^Promoción «Liquidación · Yogur/);
   await ringUp(`2*${YOGUR}`);

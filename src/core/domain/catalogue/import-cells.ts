@@ -112,6 +112,12 @@ export function separarCodigos(cell: ImportCell): { gtin?: string; extraGtins?: 
   return { ...(gtin && { gtin }), ...(extraGtins.length > 0 && { extraGtins }) };
 }
 
+/** Codes that a spreadsheet has shortened to "7.75018E+12": their last digits are lost. */
+export const shortenedCodes = (codes: readonly string[]) =>
+  codes.some((code) => /^[\d.]+e\+\d+$/i.test(code))
+    ? ['La hoja recortó el código de barras y perdió sus últimos dígitos: escríbelo completo']
+    : [];
+
 /** "Cajas" and "box" are the same unit; an unknown one is left for the catalogue to judge. */
 export function parseUnit(cell: ImportCell) {
   const text = normalizeText(cell);

@@ -1,6 +1,6 @@
 import type { ExistingProduct, PlannedRow } from '../../types/product-import';
 import { roundTo } from '../rounding';
-import { parseNumber, parseUnit, type SheetRow, separarCodigos, unitAmong } from './import-cells';
+import { parseNumber, parseUnit, type SheetRow, separarCodigos, shortenedCodes, unitAmong } from './import-cells';
 
 /** A product's row, to which the rows below may add. */
 export interface OpenProduct {
@@ -69,7 +69,7 @@ function planPresentation(row: SheetRow, open: OpenProduct): PlannedRow {
   const unitCode = unitOf(row, open);
   const salePrice = parseNumber(row.cell('price'));
 
-  const errors: string[] = [];
+  const errors = shortenedCodes(row.codes);
   if (!(factor > 0)) errors.push(`Factor inválido: "${row.text('factor')}" (un solo número, mayor a cero)`);
   if (!unitCode) {
     errors.push('La presentación necesita su Unidad (caja, saco…)');

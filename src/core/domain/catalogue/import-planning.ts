@@ -27,6 +27,7 @@ import {
   type SheetRow,
   separarCodigos,
   sheetRow,
+  shortenedCodes,
   WITHOUT_PRICE_COLUMN,
 } from './import-cells';
 import { type OpenProduct, planPart, planRepeated, positiveOrZero } from './import-child-rows';
@@ -165,6 +166,7 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   const standardCost =
     context.costsIncludeIgv && context.igvCredit ? roundTo(costTyped / (1 + defaultTaxRate), 4) : costTyped;
   const codes = separarCodigos(row.cell('gtin'));
+  errors.push(...shortenedCodes(row.codes));
   const storeLevels = planStoreLevels(row, errors);
 
   const categoryId = row.text('category') ? category.categoryId : existing?.categoryId;

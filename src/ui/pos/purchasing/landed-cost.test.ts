@@ -69,8 +69,13 @@ it('a draft stays one, however often its confirmation is refused', async () => {
   await form.save();
   expect(form.error).toBe('Elige al menos una recepción.');
   await form.chooseReceipts([purchaseId]);
+  await settle();
+  // Closing the tab would lose it.
+  expect(tabs.tabs[0]?.dirty).toBe(true);
   await form.save();
   expect(form.notice).toMatch(/^Borrador CD.* guardado\.$/);
+  await settle();
+  expect(tabs.tabs[0]?.dirty).toBe(false);
   const [freight] = form.concepts;
   Object.assign(freight ?? {}, { amount: 20 });
   await settle();

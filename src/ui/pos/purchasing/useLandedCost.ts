@@ -78,6 +78,7 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
         concepts.value = stored.lines.length > 0 ? stored.lines.map(storedConcept) : [newConcept('Flete')];
       } else applied.value ??= stored;
       isFound = true;
+      if (!isRead.value) settled.value = written();
       isRead.value = true;
     },
     { areas: ['purchase', 'landed_cost'] },
@@ -85,6 +86,10 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
 
   const purchaseIds = computed(() => receipts.value.map(({ purchaseId }) => purchaseId));
   const lines = computed(() => concepts.value.map(lineOf));
+  /** What closing the tab would lose is what differs from here. */
+  const written = () => JSON.stringify([purchaseIds.value, lines.value]);
+  const settled = ref(written());
+  watch(() => !applied.value && written() !== settled.value, tab.setDirty);
   // What is typed now isn't saved any more.
   watch(lines, () => {
     notice.value = '';
@@ -125,6 +130,7 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
       lines: named(),
     });
     draftId.value = stored.landedCostId;
+    settled.value = written();
     // Who opens the draft from the list comes back here.
     tab.setData({ landedCostId: stored.landedCostId });
     return stored;
