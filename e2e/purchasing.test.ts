@@ -188,7 +188,9 @@ test('goods are ordered, received, partly sold and invoiced dearer: stock, debt 
   await page.getByLabel('Buscar producto').fill('10*arroz');
   await page.locator('.kres').or(page.getByRole('option')).first().waitFor();
   await page.keyboard.press('Enter');
-  await page.getByLabel('Costo unit.').fill('11.8');
+  // A click into the proposed cost is enough to type another one over it.
+  await page.getByLabel('Costo unit.').click();
+  await page.keyboard.insertText('11.8');
   await page.keyboard.press('Enter');
   await press('Crear y aprobar');
   await page.getByText('Orden creada y aprobada').waitFor();

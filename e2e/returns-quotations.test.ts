@@ -61,7 +61,12 @@ test('a customer brings part of a sale back: goods, money and paper agree', asyn
   await press('Devolver →');
 
   // One bag is torn, one was simply too much: 12.50 each, less a tenth of the torn one's price.
-  await page.getByLabel('Cantidad a devolver de Arroz').fill('1');
+  const torn = page.getByLabel('Cantidad a devolver de Arroz');
+  await torn.fill('4');
+  await torn.press('Tab');
+  // Whoever clicks into a number types another one in its place.
+  await torn.click();
+  await page.keyboard.type('1', { delay: 80 });
   await page.getByLabel('Motivo de Arroz').selectOption('Defectuoso');
   await press('Dividir');
   await page.getByLabel('Cantidad a devolver de Arroz').last().fill('1');

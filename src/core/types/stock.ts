@@ -100,6 +100,9 @@ export interface LateCost {
   bookedOut: number;
   /** What left at the cost that holds now. */
   leftSince: number;
+  /** What of either had never come, as a recount of the receipt told. */
+  bookedNeverCame?: number;
+  neverCameSince?: number;
   createdAt: string;
   createdBy: string;
 }
@@ -128,6 +131,8 @@ export interface InventoryLayerReadModel extends StockPosition {
   remainingQuantity: number;
   /** What left the business's stock from here; transfers and goods given back to a consignor don't count. */
   costedOutQuantity?: number;
+  /** What of that had never come, as a recount of its receipt told. */
+  neverCameQuantity?: number;
   /**
    * How much more the exits that name the layer would leave in it: other terminals took the same goods from elsewhere.
    * Below zero it holds more than they would leave.

@@ -162,11 +162,12 @@ function printInFrame(address: string): Promise<void> {
 
 /**
  * Put behind the document, so that its doctype stays first; an A4 document keeps the margins that it declares. A ticket
- * names no size: the browser would shrink it to the paper that the user takes.
+ * names no size: the browser would shrink it to the paper that the user takes. Where it needs several sheets, each keeps
+ * its blank edge.
  */
 function pageStyle(size: PageSize): string {
   if (size === 'a4') return '<style>@page { size: A4 }</style>';
-  return `<style>@page { margin: 0 } body { max-width: ${size.width}px }</style>`;
+  return `<style>@page { margin: 0 } body { max-width: ${size.width}px; box-decoration-break: clone }</style>`;
 }
 
 async function processIdOf(browserSession: CDPSession): Promise<number> {

@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { openPurchasingWindow } from '../pos/purchasing/testing';
 import { unknownCode } from './scanned-code';
 import { scanNotices, useScans } from './scans';
-import { openTestKeyboard } from './testing';
+import { openEntryKeyboard } from './testing';
 import { useProductEntry } from './useProductEntry';
 
 const { openScreen, knownProduct } = await openPurchasingWindow();
@@ -34,20 +34,7 @@ async function openEntry(cost?: number) {
 async function openByKeyboard() {
   vi.useRealTimers();
   const { entry, added } = await openEntry();
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const keyboard = await openTestKeyboard(
-    () => ({
-      key: [added.length, entry.product?.productId].join(),
-      read: () => (entry.product ? entry.quantity : entry.box.text),
-      write: (text) => {
-        if (entry.product) entry.quantity = text;
-        else entry.box.text = text;
-      },
-      enter: () => (entry.product ? entry.confirm() : entry.box.enter()),
-    }),
-    (milliseconds) => vi.advanceTimersByTime(milliseconds),
-  );
-  return { entry, added, ...keyboard };
+  return { entry, added, ...(await openEntryKeyboard(entry, added)) };
 }
 afterEach(() => {
   vi.useRealTimers();
@@ -126,6 +113,7 @@ it('counts each code once or says so, and changes no typed number, whatever is t
   await fc.assert(
     fc.asyncProperty(fc.array(act, { maxLength: 15 }), async (acts) => {
       entry.cancel();
+      entry.box.text = '';
       added.length = 0;
       const expected: unknown[] = [];
       let waiting: { productId: string; typed: string } | undefined;

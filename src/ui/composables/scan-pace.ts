@@ -10,8 +10,6 @@ export interface TypedKey {
 const SCANNER_MS = 45;
 /** Fast hands need 80 to 100 ms, on a number pad too. */
 const HAND_MS = 70;
-/** As long a busy machine can hold up a key. */
-const BUSY_MS = 150;
 /** What follows after a longer pause is something else. */
 export const PAUSE_MS = 300;
 const SHORTEST_CODE = 4;
@@ -47,10 +45,11 @@ export function codeStart(
       isKnown(text) &&
       (pace <= SCANNER_MS || !intoNumber || looksScanned(text) || /\p{L}/u.test(text)),
   );
-  // Its first key may have kept the machine busy; two slow ones were typed.
-  const isBegun = (position: number) =>
-    waited(position + 1) <= HAND_MS || (position === 0 && waited(1) <= BUSY_MS && waited(2) <= HAND_MS);
+  // Behind a slow key stands what hands typed.
   const scanned =
-    known ?? starts.find(({ position, text, pace }) => pace <= SCANNER_MS && isBegun(position) && isCodeLike(text));
+    known ??
+    starts.find(
+      ({ position, text, pace }) => pace <= SCANNER_MS && waited(position + 1) <= HAND_MS && isCodeLike(text),
+    );
   return scanned?.position ?? -1;
 }

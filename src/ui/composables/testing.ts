@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import { nextTick } from 'vue';
 import { watchScans } from './watch-scans';
 
@@ -96,7 +97,34 @@ export async function openTestKeyboard(cursor: () => TestCursor, pass: (millisec
         pause = 5;
       }
       // What was held back of it is taken one after the other.
-      for (let turn = 0; turn < 5; turn++) await nextTick();
+      for (let turn = 0; turn < 20; turn++) await nextTick();
     },
   };
+}
+
+interface TestEntry {
+  product?: { productId: string };
+  quantity: string;
+  box: { text: string; enter: () => unknown };
+  confirm: () => unknown;
+}
+
+/**
+ * The same where goods enter a document: the cursor stands in the box or, once a product waits, in its quantity. Timers
+ * stand still but for the pauses between the keys.
+ */
+export function openEntryKeyboard(entry: TestEntry, added: readonly unknown[]) {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  return openTestKeyboard(
+    () => ({
+      key: [added.length, entry.product?.productId].join(),
+      read: () => (entry.product ? entry.quantity : entry.box.text),
+      write: (text) => {
+        if (entry.product) entry.quantity = text;
+        else entry.box.text = text;
+      },
+      enter: () => (entry.product ? entry.confirm() : entry.box.enter()),
+    }),
+    (milliseconds) => vi.advanceTimersByTime(milliseconds),
+  );
 }

@@ -1,5 +1,6 @@
 import type { ProductReadModel, TrackingMode } from '../../core/types/products';
 import type { ReceivedGoods } from '../../core/types/purchases';
+import { tellOfScan } from './scans';
 
 /** How the goods of a line are told apart on the shelf, as it is typed. */
 export interface TrackedGoodsFields {
@@ -27,6 +28,14 @@ export const isTracked = ({ tracking, perishable }: TrackedGoodsFields) => peris
 
 /** Serials as people write and scanners type them, one after the other. */
 export const serialsIn = (text: string) => text.split(/[\s,;]+/).filter(Boolean);
+
+/** The serials once Enter has ended the latest. The same unit scanned again is still one, and whoever scans hears so. */
+export function serialsOnEnter(text: string) {
+  const told = serialsIn(text);
+  const repeated = told.find((serial, position) => told.indexOf(serial) < position);
+  if (repeated) tellOfScan(`La serie ${repeated} ya está anotada.`);
+  return [...new Set(told)];
+}
 
 /** The serials that lines bring in, as they are typed. */
 export const enteredSerials = <Line extends TrackedGoodsFields & { productId: string; name: string }>(

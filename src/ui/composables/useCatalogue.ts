@@ -42,7 +42,9 @@ const refresh = sharedReading(async () => {
     pos.listCatalogue(known?.tenantId === tenantId ? known.revision : undefined),
     pos.listCategories(true),
   ]);
-  if (answer.complete) for await (const part of inSteps(answer.products)) foldProducts(part);
+  // The first time nobody can sell before all are ready, so there is nobody to rest for.
+  if (!ready.value) foldProducts(answer.products);
+  else if (answer.complete) for await (const part of inSteps(answer.products)) foldProducts(part);
   allCategories.value = categoryList;
   if (answer.complete || answer.products.length > 0) {
     allProducts.value = answer.complete ? answer.products : withChanges(allProducts.value, answer.products);

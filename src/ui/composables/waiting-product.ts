@@ -1,5 +1,6 @@
-import { type Ref, ref, shallowRef } from 'vue';
+import { onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue';
 import type { ProductReadModel } from '../../core/types/products';
+import { useOwnTab } from '../tabs/useOwnTab';
 import { handScan, type TakeScan } from './scans';
 
 interface WaitingRules {
@@ -19,6 +20,9 @@ interface WaitingRules {
  */
 export function useWaitingProduct({ error, problem, add, unseen }: WaitingRules) {
   const product = shallowRef<ProductReadModel>();
+  const tab = useOwnTab();
+  watch(product, (waiting) => tab.setWaiting(waiting !== undefined), { flush: 'sync' });
+  onScopeDispose(() => tab.setWaiting(false));
   /** Scanned meanwhile, to be taken in this order. */
   const codes = ref<string[]>([]);
 

@@ -37,6 +37,8 @@ const withCode = (code: string) => productByCode(knownProducts.value, code);
 /** Also with a quantity before it. */
 const isProduct = (text: string) => withCode(readScan(text, (code) => withCode(code) !== undefined).term) !== undefined;
 
+const textOf = (keys: readonly TypedKey[]) => keys.map(({ key }) => key).join('');
+
 export function say(field: Field, events: Iterable<string> = ['input']) {
   for (const type of events) field.dispatchEvent(new Event(type, { bubbles: true }));
 }
@@ -109,7 +111,7 @@ export function watchScans() {
   }
 
   function endScan(event: KeyboardEvent, scan: readonly WatchedKey[]) {
-    const code = scan.map(({ key }) => key).join('');
+    const code = textOf(scan);
     putBack(scan);
     const field = fieldOf(event.target);
     if (field && keepsCodes(field)) {
@@ -148,8 +150,12 @@ export function watchScans() {
       isTyped && key === 'Enter'
         ? codeStart(typed, at, { isKnown: isProduct, intoNumber: takesNumber(fieldOf(target)) })
         : -1;
-    if (start >= 0) endScan(event, typed.slice(start));
-    else tell();
+    if (start < 0) return tell();
+    const field = fieldOf(target);
+    const scan = typed.slice(start);
+    // Nothing of a new product's code may be lost where it is written down.
+    const isWhole = field && keepsCodes(field) && !isProduct(textOf(scan));
+    endScan(event, isWhole ? typed : scan);
   }
 
   /** A key that was typed nowhere may have led the cursor into a field. */

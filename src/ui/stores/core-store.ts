@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia';
 import { MIXED_METHOD } from '../../core/domain/sales/payment-methods';
+import { genericOperator } from '../../core/domain/settings/operators';
 import type { CoreOperations, OperationName } from '../../core/types/operations';
 import { OPERATIONS, pack } from '../../core/types/operations';
 import type { CoreSnapshot } from '../../core/types/snapshot';
@@ -78,6 +79,8 @@ export const useCoreStore = defineStore('core', {
       state.paymentMethods.filter((method) => method.allowSplit && method.code !== MIXED_METHOD),
     currentPermissions: (state) => state.permissions ?? [],
     currentUserId: (state) => state.activeWorker?.userId ?? '',
+    /** Who signs what is done here: the worker, else the built-in operator. */
+    operatorId: (state) => state.activeWorker?.userId ?? genericOperator(state.currentRole),
     currentUserName: (state) => state.activeWorker?.name ?? '',
   },
   actions: {

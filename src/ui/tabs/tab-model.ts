@@ -18,6 +18,8 @@ export interface Tab<Kind extends TabKind = TabKind> {
   status?: SaleTabStatus;
   /** The screen holds work that closing would lose. */
   dirty: boolean;
+  /** A product waits there for its quantity. */
+  waiting?: boolean;
   data?: DataOf<Kind>;
 }
 

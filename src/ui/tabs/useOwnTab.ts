@@ -24,6 +24,8 @@ export function useOwnTab<Kind extends TabKind = never>() {
     close: () => tabs.close(id),
     /** Whether closing the tab would lose work; the user is then asked first. */
     setDirty: (dirty: boolean) => tabs.setDirty(id, dirty),
+    /** A product that waits for its quantity would be lost too. */
+    setWaiting: (waiting: boolean) => tabs.setWaiting(id, waiting),
     /**
      * The tab becomes that of another record: who opens that one next comes here, and who opens the former one gets a
      * tab of its own. The screen gets the new data as its prop.

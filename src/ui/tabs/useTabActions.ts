@@ -47,7 +47,7 @@ const actions = {
   async close(id: string) {
     const tab = tabs.tabs.find((open) => open.id === id);
     const agreed =
-      !tab?.dirty ||
+      !(tab?.dirty || tab?.waiting) ||
       (await confirmar({
         title: '¿Cerrar esta pestaña?',
         message: 'Se perderá lo que no guardaste.',

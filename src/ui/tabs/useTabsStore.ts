@@ -212,6 +212,10 @@ const tabsStore = {
     const tab = tabOf(id);
     if (tab) tab.dirty = dirty;
   },
+  setWaiting(id: string, waiting: boolean) {
+    const tab = tabOf(id);
+    if (tab) tab.waiting = waiting;
+  },
   /** For sales and quotations: unless the document is being changed, nothing is left to lose. */
   setTabData(id: string, data: TabData['cotizacion'], title?: string) {
     const tab = tabOf(id);

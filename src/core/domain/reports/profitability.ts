@@ -88,6 +88,8 @@ function addReturn(
 
 function addVariance(sums: ProfitSums, variance: CostVarianceReadModel) {
   const { varianceAmount, grossVarianceAmount = varianceAmount } = variance;
+  // What another till told later took it back.
+  if (varianceAmount === 0 && grossVarianceAmount === 0) return;
   const row = rowOf(sums, { productId: variance.productId });
   row.costAdjustment = roundMoney(row.costAdjustment + varianceAmount);
   row.costAdjustmentGross = roundMoney(row.costAdjustmentGross + grossVarianceAmount);

@@ -1,10 +1,13 @@
-import type { Actor } from '../../types/actor';
+import type { Actor, RoleCode } from '../../types/actor';
 
 /** The two built-in operators that act while no worker has signed in. */
 export const GENERIC_ACTOR: Readonly<Record<string, string>> = {
   'supervisor-01': 'Supervisor (terminal)',
   'cashier-01': 'Cajero (terminal)',
 };
+
+/** Which of them signs what is done in that role. */
+export const genericOperator = (role: RoleCode) => (role === 'cashier' ? 'cashier-01' : 'supervisor-01');
 
 /** Work that the system does on its own is signed with this name. */
 export const PROVISIONING_USER_ID = 'system:provisioning';

@@ -20,7 +20,7 @@ function costedOutOf(layer: InventoryLayerReadModel) {
 export function soldByLayer(layers: readonly InventoryLayerReadModel[], receivedQuantity: number) {
   const accounted = layers.reduce((sum, layer) => sum + layer.remainingQuantity + costedOutOf(layer), 0);
   let corrected = Math.max(0, roundQuantity(accounted - receivedQuantity));
-  return new Map(
+  const sold = new Map(
     layers.map((layer) => {
       const left = costedOutOf(layer);
       const neverBought = Math.min(left, corrected);
@@ -28,6 +28,10 @@ export function soldByLayer(layers: readonly InventoryLayerReadModel[], received
       return [layer.layerId, roundQuantity(left - neverBought)];
     }),
   );
+  // The line's goods had been carried elsewhere, so others left in their place: these bear a cost that isn't theirs.
+  const [first] = layers;
+  if (first) sold.set(first.layerId, roundQuantity((sold.get(first.layerId) ?? 0) - corrected));
+  return sold;
 }
 
 /** A layer whose goods turn out to cost more, or less, than was known when they came in. */

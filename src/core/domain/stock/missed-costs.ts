@@ -32,7 +32,9 @@ export function withLateCostsOf(
   const { lateCosts: known = [] } = layer;
   const told = sent.lateCosts.map((cost) => {
     const own = known.find((one) => same(one, cost));
-    return own && own.createdAt >= cost.createdAt ? own : { ...cost, leftSince: own?.leftSince ?? 0 };
+    return own && own.createdAt >= cost.createdAt
+      ? own
+      : { ...cost, leftSince: own?.leftSince ?? 0, neverCameSince: own?.neverCameSince };
   });
   return { ...layer, lateCosts: inOrder([...lacking(told, known), ...told]) };
 }
@@ -41,7 +43,7 @@ export function withLateCostsOf(
 export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): LateCost[] {
   const costs = layers
     .flatMap(({ lateCosts = [] }) => lateCosts)
-    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0 }))
+    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0, bookedNeverCame: undefined, neverCameSince: undefined }))
     .sort(oldestFirst('createdAt'));
   return inOrder([...new Map(costs.map((cost) => [cost.sourceId, cost])).values()]);
 }
@@ -66,7 +68,9 @@ export function withoutLateCost(layer: InventoryLayerReadModel, late: LateCost):
   const borne = layer.lateCosts?.find((one) => same(one, late) && one.createdAt === late.createdAt);
   if (!borne) return layer;
   const lateCosts = layer.lateCosts?.map((one) => (one === borne ? { ...one, cost: 0, paid: 0 } : one));
-  return { ...withCost(layer, { ...borne, cost: -borne.cost, paid: -borne.paid }), lateCosts };
+  const before = { ...withCost(layer, { ...borne, cost: -borne.cost, paid: -borne.paid }), lateCosts };
+  if (borne.sourceType === 'revaluation') return before;
+  return { ...before, unitCostProvisional: true, costReconciledAt: undefined };
 }
 
 const withPrice = (layer: InventoryLayerReadModel, { cost, paid }: LateCost) => ({
@@ -92,32 +96,43 @@ export function costsKnownTo(sent: InventoryLayerReadModel, layer: InventoryLaye
 }
 
 /** Counts units that leave at the costs known to whoever sells them. */
-export const leavingAt = (lateCosts: readonly LateCost[], known: readonly LateCost[], quantity: number) =>
-  lateCosts.map((cost) =>
-    known.some((one) => same(one, cost)) ? { ...cost, leftSince: roundQuantity(cost.leftSince + quantity) } : cost,
-  );
+export const leavingAt = (
+  lateCosts: readonly LateCost[],
+  known: readonly LateCost[],
+  quantity: number,
+  neverCame: number,
+) =>
+  lateCosts.map((cost) => {
+    if (!known.some((one) => same(one, cost))) return cost;
+    const told = { ...cost, leftSince: roundQuantity(cost.leftSince + quantity) };
+    return neverCame ? { ...told, neverCameSince: roundQuantity((cost.neverCameSince ?? 0) + neverCame) } : told;
+  });
 
 /** What left at the old cost unknown to the till that booked the new one: onto the cost of what was sold, off the stock. */
 export function missedLateCosts(
   layer: InventoryLayerReadModel,
 ): { variance: CostVarianceReadModel; revaluation: StockMovementReadModel }[] {
   const { tenantId, layerId, productId, locationId, ownership, costedOutQuantity = 0, lateCosts = [] } = layer;
-  return lateCosts.flatMap(({ sourceType, sourceId, cost, paid, bookedOut, leftSince, createdAt, createdBy }) => {
+  return lateCosts.flatMap((late) => {
+    const { sourceType, sourceId, cost, paid, bookedOut, leftSince, createdAt, createdBy } = late;
     const quantity = roundQuantity(costedOutQuantity - bookedOut - leftSince);
     if (quantity <= 0) return [];
+    // Nobody pays the price of what never came; its freight was paid.
+    const { bookedNeverCame = 0, neverCameSince = 0 } = late;
+    const neverCame = (layer.neverCameQuantity ?? 0) - bookedNeverCame - neverCameSince;
+    const costed = sourceType === 'revaluation' ? quantity : roundQuantity(quantity - neverCame);
     const id = `${sourceId}:${layerId}`;
     const signed = { tenantId, productId, locationId, sourceType, sourceId, createdAt, createdBy };
-    const [varianceAmount, grossVarianceAmount] = [roundMoney(cost * quantity), roundMoney(paid * quantity)];
     return {
       variance: {
         ...signed,
         varianceId: id,
         movementId: sourceId,
-        quantity,
+        quantity: costed,
         standardUnitCost: 0,
         actualUnitCost: roundQuantity(cost),
-        varianceAmount,
-        grossVarianceAmount,
+        varianceAmount: roundMoney(cost * costed),
+        grossVarianceAmount: roundMoney(paid * costed),
       },
       revaluation: {
         ...signed,
@@ -125,8 +140,8 @@ export function missedLateCosts(
         ownership,
         type: 'adjustment' as const,
         quantity: 0,
-        valueDelta: -varianceAmount,
-        grossValueDelta: -grossVarianceAmount,
+        valueDelta: -roundMoney(cost * quantity),
+        grossValueDelta: -roundMoney(paid * quantity),
         effectiveAt: createdAt,
       },
     };

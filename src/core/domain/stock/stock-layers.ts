@@ -55,6 +55,7 @@ export const holding = (
 /** Why and when goods leave a layer. */
 export interface Withdrawal {
   sourceType: StockSourceType;
+  sourceId?: string;
   at: string;
   /** The late costs that whoever takes the goods knows of; absent: all that this terminal does. */
   knownCosts?: readonly LateCost[];
@@ -68,7 +69,7 @@ const costsTheBusiness = (sourceType: StockSourceType) =>
 export function withdraw(
   layer: InventoryLayerReadModel,
   quantity: number,
-  { sourceType, at, knownCosts = layer.lateCosts ?? [] }: Withdrawal,
+  { sourceType, sourceId, at, knownCosts = layer.lateCosts ?? [] }: Withdrawal,
   serialsLeft?: string[],
 ): InventoryLayerReadModel {
   const remainingQuantity = serialsLeft?.length ?? Math.max(0, roundQuantity(layer.remainingQuantity - quantity));
@@ -78,7 +79,9 @@ export function withdraw(
   if (layer.serialNumbers) changed.serialNumbers = serialsLeft ?? layer.serialNumbers.slice(0, remainingQuantity);
   if (costsTheBusiness(sourceType)) {
     changed.costedOutQuantity = roundQuantity((layer.costedOutQuantity ?? 0) + quantity);
-    if (layer.lateCosts) changed.lateCosts = leavingAt(layer.lateCosts, knownCosts, quantity);
+    const neverCame = sourceType === 'manual_adjustment' && sourceId === layer.sourceId ? quantity : 0;
+    if (neverCame) changed.neverCameQuantity = roundQuantity((layer.neverCameQuantity ?? 0) + neverCame);
+    if (layer.lateCosts) changed.lateCosts = leavingAt(layer.lateCosts, knownCosts, quantity, neverCame);
   }
   return changed;
 }

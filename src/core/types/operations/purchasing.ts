@@ -51,8 +51,8 @@ export interface PurchasingOperations {
   cancelPurchaseOrder(purchaseOrderId: string, reason: string): PurchaseOrderReadModel;
   closePurchaseOrderShort(purchaseOrderId: string, reason: string): PurchaseOrderReadModel;
 
-  /** All, or those that brought some of these products. */
-  listPurchases(filter?: { productIds: string[] }): PurchaseListRow[];
+  /** All, those that brought some of these products, or so many of the newest. */
+  listPurchases(filter?: { productIds: string[] } | { latest: number }): PurchaseListRow[];
   listPurchasesDetailed(filter: PurchaseFilter): PurchaseReadModel[];
   recordDirectPurchase(purchase: ReceivingRequest<RecordDirectPurchase>): PurchaseReadModel;
   recordQuickPurchase(purchase: ReceivingRequest<RecordQuickPurchase>): QuickPurchase;
@@ -67,7 +67,8 @@ export interface PurchasingOperations {
   adjustReceiptLineQuantity(correction: Request<AdjustReceiptLineQuantity>): PurchaseReadModel;
   addIncompleteReceiptItem(added: Request<AddIncompleteReceiptItem>): PurchaseReadModel;
 
-  listSupplierInvoices(): SupplierInvoiceHead[];
+  /** All, or so many of the newest. */
+  listSupplierInvoices(latest?: number): SupplierInvoiceHead[];
   getSupplierInvoice(invoiceId: string): SupplierInvoiceReadModel | null;
   /** Of live invoices; it takes seconds where there are years of them. */
   listInvoiceMatches(): InvoiceMatchRow[];
@@ -108,7 +109,7 @@ export const purchasingOperations: PackingTable<PurchasingOperations> = {
   updateReceivedPurchaseItemCost: 'given',
   adjustReceiptLineQuantity: 'given',
   addIncompleteReceiptItem: 'given',
-  listSupplierInvoices: 'none',
+  listSupplierInvoices: 'given',
   getSupplierInvoice: 'given',
   listInvoiceMatches: 'none',
   listUnbilledReceipts: 'none',

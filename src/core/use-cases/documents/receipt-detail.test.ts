@@ -85,6 +85,14 @@ test('a divided payment gives a row for each part, and old payments take the tim
   expect(advances).toEqual([{ numero: 'AD-01-000001', importe: 50.004, at: '2026-01-05T10:00:00.000Z' }]);
 });
 
+test('the boleta of an advance reads as it does on paper and in every list', async () => {
+  const emittedAt = '2026-01-05T10:00:00.000Z';
+  const fiscal = { tipo: 'boleta', serie: 'B001', numero: '4', status: 'pending', emittedAt } as const;
+  const paid = { advanceId: 'a', documentNumber: 'AD-01-000001', amount: 50, at: '2026-01-05T10:00:00.000Z' };
+  const { advances } = await saleReceipt('laid-away', { advances: [{ ...paid, by: 'cashier', fiscal }] });
+  expect(advances).toMatchObject([{ comprobante: 'B001-00000004' }]);
+});
+
 test('a sale that puts another right names it', async () => {
   await shop.readModelStore.saveSale(aSale('wrong', { documentNumber: 'V-01-000007' }));
   await shop.readModelStore.saveSaleReturn(aSaleReturn('fix', { originalSaleId: 'wrong', aplicadoAVenta: 'right' }));

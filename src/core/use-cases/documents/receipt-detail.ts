@@ -1,4 +1,4 @@
-import { fiscalParaElRecibo } from '../../domain/document-numbers';
+import { fiscalParaElRecibo, formatFiscalNumber } from '../../domain/document-numbers';
 import { fechaDePagoHeredada } from '../../domain/documents/advances';
 import { returnedByLine } from '../../domain/documents/sale-returns';
 import { almacenDeLinea, almacenesDeCompra } from '../../domain/purchasing/purchases';
@@ -65,7 +65,7 @@ async function saleReceipt(
     const advance = { numero: documentNumber, importe: amount, at };
     if (!fiscal?.serie) return advance;
     const { tipo, serie, numero, status } = fiscal;
-    return { ...advance, comprobante: `${serie}-${numero}`, fiscal: { tipo, serie, numero, status } };
+    return { ...advance, comprobante: formatFiscalNumber(fiscal), fiscal: { tipo, serie, numero, status } };
   });
   return {
     kind: 'venta',

@@ -130,6 +130,7 @@ it('the rows say what the whole documents say', async () => {
       expect((await listPurchases(shop, 'shop')).map(({ invoiceNumber }) => invoiceNumber)).toEqual(
         whole.map(({ invoiceId = '' }) => numbers.get(invoiceId)),
       );
+      expect(await listPurchases(shop, 'shop', { latest: 3 })).toEqual((await listPurchases(shop, 'shop')).slice(0, 3));
       for (const { purchaseOrderId, received } of await listPurchaseOrders(shop, 'shop')) {
         const [one = expect.unreachable()] = orders.filter((other) => other.purchaseOrderId === purchaseOrderId);
         if (isUnderWay(one)) expect(received).toBe(computeOrderPending(one, whole).status);

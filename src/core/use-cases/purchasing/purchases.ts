@@ -214,16 +214,21 @@ export function receivedItem(product: ProductReadModel, line: ReceivedLineInput)
   };
 }
 
-/** Newest first: all receipts, or those that brought some of these products. */
+/** Newest first: all receipts, those that brought some of these products, or so many of the newest. */
 export async function listPurchases(
   core: CoreContext,
   tenantId: string,
-  filter?: { productIds: string[] },
+  filter?: { productIds: string[] } | { latest: number },
 ): Promise<PurchaseListRow[]> {
   const store = core.readModelStore;
-  const invoices = await store.listSupplierInvoiceHeads(tenantId);
-  const numbers = new Map(invoices.map((invoice) => [invoice.invoiceId, supplierInvoiceNumber(invoice)]));
   const receipts = await store.listPurchaseHeads(tenantId, filter);
+  const invoices =
+    filter && 'latest' in filter
+      ? await Promise.all(receipts.map(({ invoiceId }) => (invoiceId ? store.getSupplierInvoiceById(invoiceId) : null)))
+      : await store.listSupplierInvoiceHeads(tenantId);
+  const numbers = new Map(
+    invoices.filter((invoice) => invoice !== null).map((one) => [one.invoiceId, supplierInvoiceNumber(one)]),
+  );
   return receipts.map((receipt) => ({ ...receipt, invoiceNumber: numbers.get(receipt.invoiceId ?? '') }));
 }
 

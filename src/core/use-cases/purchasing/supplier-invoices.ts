@@ -28,8 +28,8 @@ import { withItsInvoice } from './receipt-ties';
 import { awaitsApproval, completePurchase, enterAtProvisionalCost } from './receipts';
 
 /** Newest first. */
-export const listSupplierInvoices = async (core: CoreContext, tenantId: string) =>
-  (await core.readModelStore.listSupplierInvoiceHeads(tenantId)).reverse();
+export const listSupplierInvoices = async (core: CoreContext, tenantId: string, latest?: number) =>
+  (await core.readModelStore.listSupplierInvoiceHeads(tenantId, latest)).reverse();
 
 /** Receipts that no invoice covers, those among them whose invoice was cancelled. */
 export const listUnbilledReceipts = (core: CoreContext, tenantId: string) =>

@@ -13,8 +13,8 @@ const rules = fc.record({
   saleNegativePolicy: fc.constantFrom('block', 'allow_provisional'),
 } as const);
 
-/** RUNS=2000 for a long try. */
-const RUNS = Number(process.env.RUNS ?? 30);
+/** The same months with every run; RUNS=2000 looks for new ones. */
+const MONTHS = process.env.RUNS ? { numRuns: Number(process.env.RUNS) } : { numRuns: 30, seed: 7 };
 
 /** What was lost leaves the stock at its cost. */
 async function lostGoods({ readModelStore: store }: TestShop) {
@@ -64,7 +64,7 @@ it('what was bought is in stock, sold or lost, as the report of profits and the 
       expect(await missingMoney(till, 0.05 + 0.03 * steps.length)).toEqual([]);
       expect(await unevenPapers(till)).toEqual([]);
     }),
-    { numRuns: RUNS },
+    MONTHS,
   );
 }, 1_200_000);
 
@@ -87,6 +87,6 @@ it('so do they at each of three tills that hear of each other’s sales and late
         for (const till of tills) expect(await missingMoney(till, 0.05 + 0.05 * apart.flat().length)).toEqual([]);
       }
     }),
-    { numRuns: RUNS },
+    MONTHS,
   );
 }, 1_200_000);

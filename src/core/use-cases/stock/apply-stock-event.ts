@@ -82,7 +82,8 @@ async function receiveEntry(store: ReadModelStore, { movement, layers }: StockMo
 
 /** The change of the balance. A unit with a serial leaves once, though two terminals sold it. */
 async function receiveExit(store: ReadModelStore, { movement, layers, consumed }: StockMoved) {
-  const withdrawal: Withdrawal = { sourceType: movement.sourceType, at: movement.createdAt };
+  const { sourceType, sourceId, createdAt: at } = movement;
+  const withdrawal: Withdrawal = { sourceType, sourceId, at };
   const known = new Map<string, InventoryLayerReadModel>();
   let leaving = 0;
   for (const sent of layers) {
@@ -126,6 +127,7 @@ async function saveWithLateCosts(store: ReadModelStore, layer: InventoryLayerRea
 const asEntered = (layer: InventoryLayerReadModel): InventoryLayerReadModel => ({
   ...layer,
   costedOutQuantity: undefined,
+  neverCameQuantity: undefined,
   landedCostDelta: undefined,
   landedCostPaidDelta: undefined,
   lateCosts: undefined,

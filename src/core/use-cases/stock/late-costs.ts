@@ -38,7 +38,9 @@ export function bookLateCosts(
       });
     }
     const varianceAmount = roundMoney(sold.cost);
-    if (varianceAmount !== 0) {
+    const grossVarianceAmount = roundMoney(sold.paid);
+    // The IGV alone may be another one.
+    if (varianceAmount !== 0 || grossVarianceAmount !== 0) {
       variances.push({
         ...signed,
         varianceId: core.idGenerator.nextId(),
@@ -49,13 +51,14 @@ export function bookLateCosts(
         standardUnitCost: roundQuantity(before),
         actualUnitCost: roundQuantity(after),
         varianceAmount,
-        grossVarianceAmount: roundMoney(sold.paid),
+        grossVarianceAmount,
       });
     }
   }
   const layers = recosted.map(({ layer, before, after, paidDelta: paid }) => {
     const cost = after - before;
-    const counted = { bookedOut: layer.costedOutQuantity ?? 0, leftSince: 0 };
+    const { costedOutQuantity: bookedOut = 0, neverCameQuantity: bookedNeverCame } = layer;
+    const counted = { bookedOut, leftSince: 0, ...(bookedNeverCame && { bookedNeverCame }) };
     const told = { ...source, cost, paid, ...counted, createdAt: now, createdBy: actor.userId };
     return withLateCostsOf(layer, { lateCosts: cost || paid ? [told] : [] });
   });
@@ -83,8 +86,9 @@ export async function bookCostDifference(
   const { unitCost: before = 0, grossUnitCost: paidBefore } = expected;
   const { unitCost: after = before, grossUnitCost: paidAfter } = actual;
   const varianceAmount = roundMoney((after - before) * quantity);
-  if (varianceAmount === 0) return moved;
   const paid = paidBefore !== undefined && paidAfter !== undefined ? paidAfter - paidBefore : after - before;
+  const grossVarianceAmount = roundMoney(paid * quantity);
+  if (varianceAmount === 0 && grossVarianceAmount === 0) return moved;
   const costDifference: CostVarianceReadModel = {
     tenantId: movement.tenantId,
     varianceId: core.idGenerator.nextId(),
@@ -97,7 +101,7 @@ export async function bookCostDifference(
     standardUnitCost: roundQuantity(before),
     actualUnitCost: roundQuantity(after),
     varianceAmount,
-    grossVarianceAmount: roundMoney(paid * quantity),
+    grossVarianceAmount,
     createdAt: movement.createdAt,
     createdBy: movement.createdBy,
   };

@@ -346,7 +346,8 @@ async function takeGoods(
   config: TenantConfig,
 ) {
   const candidates = await candidateLayers(core, request, movement, config);
-  const withdrawal = { sourceType: movement.sourceType, at: movement.createdAt };
+  const { sourceType, sourceId, createdAt: at } = movement;
+  const withdrawal = { sourceType, sourceId, at };
   const mayExceed = request.allowNegative || config.inventoryPolicy === 'allow_negative_stock';
 
   if (movement.serialNumbers) {

@@ -5,6 +5,7 @@ import { resolveTerminalSeries } from '../../../core/domain/document-numbers';
 import { DomainError } from '../../../core/domain/domain-error';
 import { ROLE_CODES } from '../../../core/domain/roles';
 import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-methods';
+import { genericOperator } from '../../../core/domain/settings/operators';
 import { PRACTICE_SERIES, tenantForWorkspace, workspaceDisplayName } from '../../../core/domain/settings/practice';
 import type { Actor, PermissionKey, RoleCode } from '../../../core/types/actor';
 import { AREAS } from '../../../core/types/areas';
@@ -181,6 +182,7 @@ export class CoreService {
   close() {
     this.sync.stop();
     this.stopKeepingLog();
+    this.heavyReader.close();
     clearTimeout(this.telling);
   }
 
@@ -224,8 +226,7 @@ export class CoreService {
   get actor(): Actor {
     const worker = this.activeWorker;
     if (!worker) {
-      const userId = this.currentRole === 'cashier' ? 'cashier-01' : 'supervisor-01';
-      return { tenantId: this.tenantId, userId, role: this.currentRole };
+      return { tenantId: this.tenantId, userId: genericOperator(this.currentRole), role: this.currentRole };
     }
     const { userId, role, permissions, maxDiscountPct } = worker;
     const locationIds = this.workerLocs();

@@ -148,6 +148,9 @@ export async function resultOf(task: ThreadTask): Promise<ThreadResult> {
 /** Does heavy reads beside the till. */
 export class HeavyReader {
   private last: Promise<unknown> = Promise.resolve();
+  /** Stands ready for the next question: a thread takes as long to start as many reads take. */
+  private spare: Worker | undefined;
+  private closed = false;
 
   constructor(private readonly service: CoreService) {}
 
@@ -163,21 +166,51 @@ export class HeavyReader {
   private ask(task: Omit<ThreadTask, 'dbPath'>): Promise<unknown> {
     const { dbPath, readerThread } = this.service.options;
     const begin = async () =>
-      readerThread ? inThread(readerThread, { dbPath, ...task }) : readHeavily(this.service.requireContext(), task);
+      readerThread
+        ? this.inThread(readerThread, { dbPath, ...task })
+        : readHeavily(this.service.requireContext(), task);
     if (task.read in QUICK_READS) return begin();
     const answer = this.last.then(begin);
     this.last = answer.catch(() => {});
     return answer;
   }
+
+  private async inThread(file: URL, task: ThreadTask) {
+    const thread = this.spare ?? new Worker(file);
+    this.spare = undefined;
+    try {
+      return await answerOf(thread, task);
+    } finally {
+      if (!this.spare && !this.closed) this.spare = this.spareThread(file);
+    }
+  }
+
+  private spareThread(file: URL) {
+    const thread = new Worker(file);
+    thread.unref(); // it keeps no program from ending
+    const forget = () => {
+      if (this.spare === thread) this.spare = undefined;
+    };
+    thread.once('error', forget);
+    thread.once('exit', forget);
+    return thread;
+  }
+
+  /** What is being read comes to its end. */
+  close() {
+    this.closed = true;
+    void this.spare?.terminate();
+  }
 }
 
-const inThread = (file: URL, task: ThreadTask) =>
+const answerOf = (thread: Worker, task: ThreadTask) =>
   new Promise<unknown>((resolve, reject) => {
-    const thread = new Worker(file, { workerData: task });
+    thread.ref();
     thread.once('message', (result: ThreadResult) => {
       if ('answer' in result) resolve(result.answer);
       else reject(new DomainError(result.message, result.code));
     });
     thread.once('error', reject);
     thread.once('exit', () => reject(new Error('La consulta se interrumpió.')));
+    thread.postMessage(task);
   });

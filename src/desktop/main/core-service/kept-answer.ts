@@ -1,4 +1,7 @@
+import type { Area } from '../../../core/types/areas';
+import type { PackedAnswer } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
+import type { HeavyOperation } from './forms';
 
 /** Keeps the latest answer as long as what it rests on stays the same; a failure is asked again. */
 export function keptAnswer<Answer>() {
@@ -13,6 +16,27 @@ export function keptAnswer<Answer>() {
     kept = asked;
     return asked.answer;
   };
+}
+
+/**
+ * A heavy read over the current company that rests on these areas alone: its whole answer stays until one of them
+ * changes or the hour turns, and with it perhaps the shop's day. Questions with arguments are asked anew.
+ */
+export function keptWhileUnchanged<Args extends unknown[], Answer>(
+  service: CoreService,
+  areas: readonly Area[],
+  read: HeavyOperation<Args, Answer>,
+): HeavyOperation<Args, Answer> {
+  const kept = keptAnswer<PackedAnswer | Answer>();
+  const restsOn = () => [
+    service.tenantId,
+    service.requireContext().clock.nowISO().slice(0, 'YYYY-MM-DDTHH'.length),
+    areas.map((area) => service.sqlite?.areas.versions[area]),
+  ];
+  return Object.assign((...args: Args) => read(...args), {
+    packed: async (...args: Args) =>
+      args.some((arg) => arg !== undefined) ? read.packed(...args) : kept(restsOn(), () => read.packed(...args)),
+  });
 }
 
 /**

@@ -280,10 +280,15 @@ const month = async ({ receiptApprovalMode, steps }: Month) => {
   company.close();
 };
 
-/** A few with every run; `MONTHS=500 npx vitest run --project unit any-paper` after changes to what tills tell each other. */
-const MONTHS = Number(process.env.MONTHS ?? 12);
+/**
+ * The same few with every run. After changes to what tills tell each other, `MONTHS=500 npx vitest run --project unit
+ * any-paper` looks for new ones.
+ */
+const { MONTHS } = process.env;
+const TRIES = MONTHS
+  ? { numRuns: Number(MONTHS), interruptAfterTimeLimit: Number(MONTHS) * 2000 }
+  : { numRuns: 12, seed: 7 };
 
 it('whatever people do to the same papers at tills that are apart, all end with the same company, also a new till', async () => {
-  // Long enough for all of them; it ends the search for a shorter month that fails too.
-  await fc.assert(fc.asyncProperty(anyMonth, month), { numRuns: MONTHS, interruptAfterTimeLimit: MONTHS * 2000 });
+  await fc.assert(fc.asyncProperty(anyMonth, month), TRIES);
 }, 3_600_000);

@@ -87,9 +87,12 @@ async function firstAwaited({ pullCursorStore, ownEvents }: PullStores, tenantId
 /** Before it, changes of the record found nothing to change. */
 const begins = ({ type }: DomainEvent) => /(Created|Opened)$/.test(type);
 
-/** The backend may take a terminal's events in parts: what happened to a record then comes before the record itself. */
-const isBehind = (first: DomainEvent, { terminalId, deviceTs }: DomainEvent) =>
-  terminalId === first.terminalId && deviceTs > first.deviceTs;
+/**
+ * The backend may take a terminal's events in parts: what happened to a record then comes before the record itself. Times
+ * don't tell: somebody may have put that terminal's clock right in between.
+ */
+const isBehind = (first: DomainEvent, { terminalId, eventId }: DomainEvent) =>
+  terminalId === first.terminalId && eventId !== first.eventId;
 
 /** Payments and movements add up: in any order the result is the same. */
 const replacesContent = ({ type }: DomainEvent) => !type.endsWith('Recorded');

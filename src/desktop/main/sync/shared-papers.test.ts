@@ -90,6 +90,9 @@ bothWays('what was counted holds beside the invoice, which then differs', async 
   });
   expect(await stockAt(second)).toBe(8);
   expect(await listInvoiceMatches(second, 'shop')).toMatchObject([{ invoiceId, match: 'pending' }]);
+  // Nobody sold the two that never came: their price is no cost of the month.
+  const variances = await second.readModelStore.listCostVariances('shop');
+  expect(variances.filter(({ varianceAmount }) => varianceAmount !== 0)).toEqual([]);
 });
 
 bothWays('the same recount made by two people moves the stock once', async (order) => {

@@ -5,6 +5,7 @@ import { paidSoFar } from '../../../core/domain/sales/sale-model';
 import { companyRecords } from '../../../core/testing/company-records';
 import { cart, cash, sell, units } from '../../../core/testing/selling';
 import { createTestShop, type TestShop } from '../../../core/testing/shop';
+import type { DomainEvent } from '../../../core/types/events';
 import { closeCashSession, openCashSession } from '../../../core/use-cases/cash/cash-sessions';
 import { createProduct, deactivateProduct, updateProduct } from '../../../core/use-cases/catalogue/products';
 import { createCustomer, updateCustomer } from '../../../core/use-cases/documents/customers';
@@ -391,6 +392,10 @@ it('a till closed elsewhere shows as closed, though the backend took its opening
   const { sessionId = '' } = session ?? {};
   await closeCashSession(first, { ...first.as('supervisor'), sessionId, countedAmount: 0 });
   await first.push.runOnce();
+  // Its clock ran a day ahead when it was opened, and was put right since.
+  for (const event of backend.events as DomainEvent[]) {
+    if (event.type === 'CashSessionOpened') event.deviceTs = new Date(Date.now() + 86_400_000).toISOString();
+  }
   backend.events.reverse();
   await exchange(tills);
   expect(await second.readModelStore.getCashSessionById(sessionId)).toMatchObject({ status: 'closed' });

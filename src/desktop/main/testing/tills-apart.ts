@@ -108,10 +108,16 @@ const OWN = /At$|^(movementId|varianceId|terminalId)$/;
 const isNothing = ({ valueDelta, varianceAmount }: { valueDelta?: number; varianceAmount?: number }) =>
   valueDelta === 0 || varianceAmount === 0;
 
-/** Unit costs aren't rounded: added up in another order they differ in what no number on screen or paper shows. */
+/**
+ * Unit costs aren't rounded: added up in another order they differ in what no number on screen or paper shows. A cost
+ * that was taken back leaves a 0 where another till has nothing.
+ */
 const shown = (field: string, value: unknown) => {
-  if (OWN.test(field)) return undefined;
-  return typeof value === 'number' ? roundTo(value, 6) : value;
+  if (OWN.test(field) || (field.startsWith('landedCost') && value === 0)) return undefined;
+  if (typeof value === 'number') return roundTo(value, 6);
+  if (field !== 'lateCosts' || !Array.isArray(value)) return value;
+  const costs = value.filter(({ cost, paid }) => cost !== 0 || paid !== 0);
+  return costs.length > 0 ? costs : undefined;
 };
 
 /** All that people can see of the company at a till: papers, states, quantities, prices, debts, stock and its value. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { UpdatePurchaseOrder } from '../../../core/types/purchase-orders';
 import { updatePurchaseOrder } from '../../../core/use-cases/purchasing/purchase-orders';
+import { promptCancel, usePromptState } from '../../composables/usePrompt';
 import { openPurchasingWindow } from './testing';
 import { type OrderForm, useOrderForm } from './useOrderForm';
 
@@ -95,6 +96,25 @@ it('changes only what somebody changes in a stored draft', async () => {
   await again.save(false);
   const changed = await store.getPurchaseOrderById(purchaseOrderId);
   expect([changed?.totals, changed?.expectedDate]).toEqual([totals, undefined]);
+});
+
+it('replaces lines that somebody else has changed since only on purpose', async () => {
+  const first = await openForm();
+  first.add(entered(20, 5));
+  await first.save(false);
+  const [{ purchaseOrderId = '' } = {}] = await orders();
+  const order = await store.getPurchaseOrderById(purchaseOrderId);
+  if (!order) throw new Error('No order.');
+  const form = await openScreen('orden-compra', { purchaseOrderId }, () => useOrderForm(order));
+  const items = order.items.map((line) => ({ ...line, quantity: 30 }));
+  await updatePurchaseOrder(shop, { ...shop.as('supervisor'), purchaseOrderId, items });
+  const saving = form.save(false);
+  await settle();
+  expect(usePromptState().open).toBe(true);
+  promptCancel();
+  await saving;
+  expect((await store.getPurchaseOrderById(purchaseOrderId))?.items).toMatchObject([{ quantity: 30 }]);
+  expect(form.done).toBeUndefined();
 });
 
 it('asks about unsaved changes only while there are any', async () => {

@@ -5,7 +5,7 @@ import {
   createPurchaseOrder,
   updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
-import { finalizeDraftReceipt } from '../../../core/use-cases/purchasing/receipts';
+import { finalizeDraftReceipt, saveDraftReceipt } from '../../../core/use-cases/purchasing/receipts';
 import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
 import { openPurchasingWindow } from './testing';
 import { useReceivedGoods } from './useReceivedGoods';
@@ -213,6 +213,31 @@ describe('a draft', () => {
     await again.saveDraft();
     const changed = await store.getPurchaseById(purchaseId);
     expect([changed?.supplierName, changed?.supplierId]).toEqual(['', undefined]);
+  });
+
+  it('that somebody else has saved since is replaced only on purpose', async () => {
+    const dialog = usePromptState();
+    const begun = await openForm();
+    begun.add(rice, units(5));
+    await begun.saveDraft();
+    const { purchaseId: draftPurchaseId = '' } = begun.draft ?? {};
+    const before = await stockOf('arroz', 'tienda');
+    const form = await openForm({ draftPurchaseId });
+    await saveDraftReceipt(shop, {
+      ...{ ...shop.as('supervisor'), purchaseId: draftPurchaseId, terminalSeries: '02', locationId: 'tienda' },
+      lines: [{ productId: 'arroz', unitCost: 0, ...units(8) }],
+    });
+    const confirming = form.confirm();
+    await settle();
+    expect(dialog).toMatchObject({ open: true, items: [{ texto: 'arroz: 8 NIU' }] });
+    promptCancel();
+    await confirming;
+    expect([form.done, await stockOf('arroz', 'tienda')]).toEqual([undefined, before]);
+    void form.confirm();
+    await settle();
+    promptConfirm();
+    await settle();
+    expect([form.done, await stockOf('arroz', 'tienda')]).toEqual(['received', before + 5]);
   });
 
   it('needs no lots yet; the reception does', async () => {

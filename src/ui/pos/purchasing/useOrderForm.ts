@@ -18,6 +18,7 @@ import { usePos } from '../../stores/pos-store';
 import { useOwnTab } from '../../tabs/useOwnTab';
 import { type CostTerms, cardCost, lastCost, quoteToPropose } from './order-costs';
 import { type OrderDraftRecord, useOrderDraft } from './order-draft';
+import { mayReplaceDraft } from './saved-meanwhile';
 import { useGuardado } from './useGuardado';
 import { useLocalDeCompra } from './useLocalDeCompra';
 import { useSuppliers } from './useSuppliers';
@@ -70,6 +71,8 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
   const done = ref<SavedOrder>();
   /** Created already; whatever fails afterwards, the next try goes on with it. */
   let purchaseOrderId = stored?.purchaseOrderId;
+  /** As this form read or saved them last. */
+  let knownItems = stored?.items ?? [];
 
   const terms = computed(
     (): CostTerms => ({
@@ -182,8 +185,13 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
     });
   }
 
+  /** Nothing when the worker would rather look at the lines again. */
   async function store() {
     const items = itemsToSend();
+    if (purchaseOrderId) {
+      const [now] = await pos.listPurchaseOrdersDetailed({ purchaseOrderIds: [purchaseOrderId] });
+      if (now && !(await mayReplaceDraft(knownItems, now.items))) return undefined;
+    }
     const header = {
       supplierId: supplierId.value,
       supplierName: suppliers.find(supplierId.value)?.name ?? stored?.supplierName ?? '',
@@ -193,7 +201,11 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
       const created = await pos.createPurchaseOrder({ ...header, expectedDate: expectedDate.value || undefined });
       purchaseOrderId = created.purchaseOrderId;
     }
-    await pos.updatePurchaseOrder({ purchaseOrderId, ...header, expectedDate: expectedDate.value, items });
+    const saved = await pos.updatePurchaseOrder({
+      ...{ purchaseOrderId, ...header },
+      ...{ expectedDate: expectedDate.value, items },
+    });
+    knownItems = saved.items;
     return purchaseOrderId;
   }
 
@@ -222,6 +234,7 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
     save: (approve: boolean) =>
       run(async () => {
         const id = await store();
+        if (!id) return;
         const approves = approve && mayApprove.value;
         const saved: SavedOrder = { approved: approves, waits: approve && !approves };
         if (approves) {
@@ -241,6 +254,7 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
     /** Another order for the same shop. */
     startAnew() {
       purchaseOrderId = undefined;
+      knownItems = [];
       lines.value = [];
       supplierId.value = '';
       expectedDate.value = '';

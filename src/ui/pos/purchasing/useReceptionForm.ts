@@ -27,6 +27,7 @@ import {
 import { type FollowedOrder, readOrder } from './orders-under-way';
 import { referenciaDeOrden } from './purchase-texts';
 import { expectedAtBegin, mayComeIn } from './received-meanwhile';
+import { mayReplaceDraft } from './saved-meanwhile';
 import { useGuardado } from './useGuardado';
 import { useLastLots } from './useLastLots';
 import { useLocalDeCompra } from './useLocalDeCompra';
@@ -142,8 +143,15 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
       }
     });
 
+  /** What somebody else has made of the draft since it was opened here isn't undone without a word. */
+  async function mayReplace({ purchaseId, items }: PurchaseReadModel) {
+    const [now] = await pos.listPurchasesDetailed({ purchaseIds: [purchaseId] });
+    return !now || mayReplaceDraft(items, now.items);
+  }
+
   /** Nothing when the worker would rather look at the lines again. */
   async function store() {
+    if (draft.value && !(await mayReplace(draft.value))) return undefined;
     const entering = lines.value.filter(({ quantity }) => quantity > 0);
     if (expected.value && !(await mayComeIn(pos, expected.value, entering))) return undefined;
     const receipt = await pos.saveDraftReceipt({

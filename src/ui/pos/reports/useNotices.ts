@@ -1,4 +1,4 @@
-import { computed, proxyRefs, reactive, shallowRef } from 'vue';
+import { computed, proxyRefs, reactive, ref, shallowRef } from 'vue';
 import { NOTIFICATION_HISTORY_DAYS } from '../../../core/domain/notifications';
 import type { Notification } from '../../../core/types/notifications';
 import { useOpenNotice, useOwnNotices } from '../../composables/open-notice';
@@ -15,12 +15,17 @@ export function useNotices() {
   const pos = usePos();
   const openNotice = useOpenNotice();
   const read = shallowRef<readonly Notification[]>([]);
+  /** Before, what waits now is as it was when it was last worked out. */
+  const isUpToDate = ref(false);
   const notices = useOwnNotices(() => read.value);
   const filter = reactive({ view: 'pending' as 'pending' | 'all', category: '' });
 
   const { loading, error, reload } = useReload(
     async () => {
-      read.value = await pos.getNotifications({ includeRead: true, days: NOTIFICATION_HISTORY_DAYS });
+      const asked = { includeRead: true, days: NOTIFICATION_HISTORY_DAYS };
+      if (!isUpToDate.value) read.value = await pos.getNotifications({ ...asked, known: true });
+      read.value = await pos.getNotifications(asked);
+      isUpToDate.value = true;
     },
     { everyShow: true },
   );
@@ -34,7 +39,7 @@ export function useNotices() {
   }
 
   return proxyRefs({
-    ...{ notices, filter, loading, error, markRead },
+    ...{ notices, isUpToDate, filter, loading, error, markRead },
     pending: computed(() => notices.value.filter(isPending).length),
     shown: computed(() =>
       notices.value.filter(

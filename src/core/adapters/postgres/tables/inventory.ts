@@ -93,6 +93,7 @@ export const inventoryLayers = recordTable<InventoryLayerReadModel>(
     landedCostDelta: 'number',
     costedOutQuantity: 'number',
     squaredOutQuantity: 'number',
+    neverCameQuantity: 'number',
     grossUnitCost: 'number',
     landedCostPaidDelta: 'number',
     lateCosts: 'json',

@@ -10,6 +10,9 @@ import {
 import { getStoreCreditBalance, listStoreCreditMovements } from '../../../../core/use-cases/documents/store-credit';
 import type { CoreService } from '../core-service';
 import { command, heavyTenantQuery, idCommand, silent, tenantQuery } from '../forms';
+import { keptWhileUnchanged } from '../kept-answer';
+
+const DEBTS_REST_ON = ['customer', 'sale', 'sale_return', 'tenant'] as const;
 
 export const customers = (service: CoreService): Asynchronous<CustomersOperations> => ({
   listCustomers: tenantQuery(service, listCustomers),
@@ -17,8 +20,8 @@ export const customers = (service: CoreService): Asynchronous<CustomersOperation
   updateCustomer: command(service, updateCustomer),
   deactivateCustomer: silent(idCommand(service, 'customerId', deactivateCustomer)),
   recordCustomerPayment: command(service, recordCustomerPayment),
-  listCustomerBalances: heavyTenantQuery(service, 'listCustomerBalances'),
-  listCustomerAging: heavyTenantQuery(service, 'listCustomerAging'),
+  listCustomerBalances: keptWhileUnchanged(service, DEBTS_REST_ON, heavyTenantQuery(service, 'listCustomerBalances')),
+  listCustomerAging: keptWhileUnchanged(service, DEBTS_REST_ON, heavyTenantQuery(service, 'listCustomerAging')),
   getCustomerStatement: heavyTenantQuery(service, 'getCustomerStatement'),
   getStoreCreditBalance: tenantQuery(service, getStoreCreditBalance),
   listStoreCreditBalances: heavyTenantQuery(service, 'listStoreCreditBalances'),

@@ -44,6 +44,8 @@ it('works the alerts out again only when something was recorded', async () => {
   expect(read).toHaveBeenCalledTimes(1);
 
   await createLocation({ code: 'A', name: 'Almacén', type: 'warehouse' });
+  await getNotifications({ known: true });
+  expect(read).toHaveBeenCalledTimes(1);
   await getNotifications();
   expect(read).toHaveBeenCalledTimes(2);
 });

@@ -12,14 +12,14 @@ import { keptAnswer, latestPurchase } from '../kept-answer';
 const DAY_MS = 86_400_000;
 
 export const notifications = (service: CoreService): Asynchronous<NotificationsOperations> => {
-  const alertsNow = keptAlerts(service);
+  const { alertsNow, lastAlerts } = keptAlerts(service);
   return {
-    async getNotifications({ days = NOTIFICATION_HISTORY_DAYS, includeRead = false } = {}) {
+    async getNotifications({ days = NOTIFICATION_HISTORY_DAYS, includeRead = false, known = false } = {}) {
       const { readModelStore: store, clock } = service.requireContext();
       const { actor } = service;
       const since = new Date(Date.parse(clock.nowISO()) - days * DAY_MS).toISOString();
       const [alerts, records, reads] = await Promise.all([
-        alertsNow(),
+        known ? lastAlerts() : alertsNow(),
         store.listNotifications(actor.tenantId, since),
         store.listNotificationReads(actor.tenantId, actor.userId),
       ]);
@@ -34,8 +34,9 @@ export const notifications = (service: CoreService): Asynchronous<NotificationsO
  */
 function keptAlerts(service: CoreService) {
   let kept: { basis: string; alerts: AlertNotification[] } | undefined;
+  let last: { of: string; alerts: AlertNotification[] } | undefined;
   const invoiceAlerts = keptInvoiceAlerts(service);
-  return async () => {
+  async function alertsNow() {
     const { actor } = service;
     const hour = service.requireContext().clock.nowISO().slice(0, 'YYYY-MM-DDTHH'.length);
     const latestChange = await service.sqlite?.eventStore.latestChange(actor.tenantId);
@@ -45,8 +46,13 @@ function keptAlerts(service: CoreService) {
     // A shop floor that waits for goods becomes late by the minute.
     const lasts = alerts.every(({ category }) => category !== 'store_restock');
     kept = lasts ? { basis, alerts } : undefined;
+    last = { of: JSON.stringify(actor), alerts };
     return alerts;
-  };
+  }
+
+  /** Nobody sees what was worked out for somebody else. */
+  const lastAlerts = () => (last?.of === JSON.stringify(service.actor) ? last.alerts : []);
+  return { alertsNow, lastAlerts };
 }
 
 /** These need years of invoices and receipts, so they stay while nothing is bought. */

@@ -14,6 +14,9 @@ import {
 } from '../../../../core/use-cases/restock/supplier-returns';
 import type { CoreService } from '../core-service';
 import { command, commandWithSeries, confirmed, heavyTenantQuery, idCommand, raising, tenantQuery } from '../forms';
+import { keptWhileUnchanged } from '../kept-answer';
+
+const DEBTS_REST_ON = ['supplier', 'supplier_invoice', 'supplier_return', 'purchase', 'tenant'] as const;
 
 export const payables = (service: CoreService): Asynchronous<PayablesOperations> => ({
   recordSupplierPayment: async (payment) =>
@@ -24,8 +27,8 @@ export const payables = (service: CoreService): Asynchronous<PayablesOperations>
   listSupplierPayments: tenantQuery(service, (core, tenantId, pendingOnly?: boolean) =>
     (pendingOnly ? listPendingSupplierPayments : listSupplierPayments)(core, tenantId),
   ),
-  listSupplierBalances: heavyTenantQuery(service, 'listSupplierBalances'),
-  listSupplierAging: heavyTenantQuery(service, 'listSupplierAging'),
+  listSupplierBalances: keptWhileUnchanged(service, DEBTS_REST_ON, heavyTenantQuery(service, 'listSupplierBalances')),
+  listSupplierAging: keptWhileUnchanged(service, DEBTS_REST_ON, heavyTenantQuery(service, 'listSupplierAging')),
   getSupplierStatement: heavyTenantQuery(service, 'getSupplierStatement'),
   listOpenPurchaseOrders: heavyTenantQuery(service, 'listOpenPurchaseOrders'),
 

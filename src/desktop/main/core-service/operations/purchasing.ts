@@ -21,7 +21,11 @@ import {
   listPurchaseOrdersDetailed,
   updatePurchaseOrder,
 } from '../../../../core/use-cases/purchasing/purchase-orders';
-import { listPurchasesDetailed, recordDirectPurchase } from '../../../../core/use-cases/purchasing/purchases';
+import {
+  listPurchases,
+  listPurchasesDetailed,
+  recordDirectPurchase,
+} from '../../../../core/use-cases/purchasing/purchases';
 import { recordQuickPurchase } from '../../../../core/use-cases/purchasing/quick-purchase';
 import {
   addIncompleteReceiptItem,
@@ -41,6 +45,7 @@ import {
   approveInvoiceDiscrepancy,
   cancelSupplierInvoice,
   createSupplierInvoice,
+  listSupplierInvoices,
   listUnbilledReceipts,
   matchReceiptToInvoice,
   unmatchReceiptFromInvoice,
@@ -59,7 +64,7 @@ import {
   storeRead,
   tenantQuery,
 } from '../forms';
-import { keptAnswer, latestPurchase } from '../kept-answer';
+import { keptAnswer, keptWhileUnchanged, latestPurchase } from '../kept-answer';
 
 export const purchasing = (service: CoreService): Asynchronous<PurchasingOperations> => ({
   listPurchaseOrders: heavyTenantQuery(service, 'listPurchaseOrders'),
@@ -74,7 +79,13 @@ export const purchasing = (service: CoreService): Asynchronous<PurchasingOperati
   cancelPurchaseOrder: endOrder(service, cancelPurchaseOrder),
   closePurchaseOrderShort: endOrder(service, closePurchaseOrderShort),
 
-  listPurchases: heavyTenantQuery(service, 'listPurchases'),
+  listPurchases: keptWhileUnchanged(
+    service,
+    ['purchase', 'supplier_invoice'],
+    heavyTenantQuery(service, 'listPurchases', (filter) =>
+      filter && 'latest' in filter ? listPurchases(service.requireContext(), service.tenantId, filter) : undefined,
+    ),
+  ),
   listPurchasesDetailed: tenantQuery(service, listPurchasesDetailed),
   recordDirectPurchase: receiving(service, recordDirectPurchase),
   recordQuickPurchase: raising(service, receiving(service, recordQuickPurchase)),
@@ -89,7 +100,13 @@ export const purchasing = (service: CoreService): Asynchronous<PurchasingOperati
   adjustReceiptLineQuantity: command(service, adjustReceiptLineQuantity),
   addIncompleteReceiptItem: command(service, addIncompleteReceiptItem),
 
-  listSupplierInvoices: heavyTenantQuery(service, 'listSupplierInvoices'),
+  listSupplierInvoices: keptWhileUnchanged(
+    service,
+    ['supplier_invoice'],
+    heavyTenantQuery(service, 'listSupplierInvoices', (latest) =>
+      latest === undefined ? undefined : listSupplierInvoices(service.requireContext(), service.tenantId, latest),
+    ),
+  ),
   getSupplierInvoice: storeRead(service, (store, tenantId, invoiceId: string) =>
     own(store.getSupplierInvoiceById(invoiceId), tenantId),
   ),

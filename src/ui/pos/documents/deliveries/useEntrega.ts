@@ -8,7 +8,7 @@ import { type EntregaLinea, entregaLineas, resultadoDeEntrega, seEntrega, totale
 /** Hands over the goods that a paid sale still owes, all of them or some. */
 export function useEntrega(saleId: string) {
   const pos = usePos();
-  // By it a quantity's field tells a scanned product from a number.
+  // A scanned code finds its line by it.
   useCatalogue();
   const number = ref('');
   const lines = ref<EntregaLinea[]>([]);

@@ -1,7 +1,12 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest';
 import { h } from 'vue';
 import type { SiteReadModel } from '../../../../core/types/sites';
-import type { CompleteStoreRestock, StoreRestockList, StoreRestockRow } from '../../../../core/types/store-restock';
+import type {
+  CompleteStoreRestock,
+  StoreRestockClaimReadModel,
+  StoreRestockList,
+  StoreRestockRow,
+} from '../../../../core/types/store-restock';
 import { createTestApp, openTestWindow } from '../../../stores/testing';
 import { type RestockRound, useRestockRound } from './useRestockRound';
 
@@ -13,6 +18,7 @@ const needed = (siteId: string): StoreRestockRow[] =>
 
 let terminalSite = 'centro';
 let restocked = true;
+let claims: Pick<StoreRestockClaimReadModel, 'claimId' | 'productId' | 'quantity' | 'claimedBy'>[] = [];
 let refusal = '';
 let sent: Pick<CompleteStoreRestock, 'siteId' | 'lines'> | undefined;
 /** Holds the answer about the first site back. */
@@ -28,7 +34,7 @@ const { push } = await openTestWindow({
   async getStoreRestockList(siteId) {
     if (siteId === 'centro') await slow;
     return {
-      ...{ siteId, claims: [], fromLocationId: 'a1', fromLocationIds: ['a1'], toLocationId: 't1' },
+      ...{ siteId, claims, fromLocationId: 'a1', fromLocationIds: ['a1'], toLocationId: 't1' },
       rows: needed(String(siteId)),
     } as unknown as StoreRestockList;
   },
@@ -104,6 +110,13 @@ it('shows the shop that was chosen last, however late the other one answers', as
   answer();
   await settle();
   expect([round.siteId, listed()]).toEqual(['norte', ['pan']]);
+});
+
+it('where nobody signs in, who takes a product is who brings it', async () => {
+  claims = [{ claimId: 'c1', productId: 'cola', quantity: 3, claimedBy: 'supervisor-01' }];
+  await round.reload();
+  expect(rowOf('cola')).toMatchObject({ taken: false, carried: 3 });
+  claims = [];
 });
 
 it('tells a shop that isn’t refilled from one that has all it needs', async () => {

@@ -45,7 +45,7 @@ export function useRestockRound() {
     if (!value) return [];
     return value.rows.map((row) => {
       const goods = goodsOf(row.productId);
-      const rowWith = (edit?: RoundEdit) => roundRow(row, goods, value, pos.currentUserId, edit);
+      const rowWith = (edit?: RoundEdit) => roundRow(row, goods, value, pos.operatorId, edit);
       return { proposed: rowWith(), rowWith };
     });
   });

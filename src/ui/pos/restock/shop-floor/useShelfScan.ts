@@ -1,4 +1,4 @@
-import { proxyRefs, ref, shallowRef, watch } from 'vue';
+import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import { productByCode } from '../../../../core/domain/catalogue/product-search';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { useCatalogue } from '../../../composables/useCatalogue';
@@ -14,15 +14,18 @@ export function useShelfScan(isListed: (productId: string) => boolean) {
   const { fullIndex } = useCatalogue();
   const text = ref('');
   const notice = ref('');
-  /** The scanned product to which the list is narrowed. */
-  const only = shallowRef<Named>();
+  const narrowedTo = shallowRef<Named>();
+  /** The scanned product to which the list is narrowed, until it has been brought. */
+  const only = computed(() =>
+    narrowedTo.value && isListed(narrowedTo.value.productId) ? narrowedTo.value : undefined,
+  );
   let inHand: (Named & { at: number }) | undefined;
 
   watch(
     text,
     (typed) => {
       if (!typed) return;
-      only.value = undefined;
+      narrowedTo.value = undefined;
       notice.value = '';
     },
     { flush: 'sync' },
@@ -31,7 +34,7 @@ export function useShelfScan(isListed: (productId: string) => boolean) {
   function found({ productId, name }: ProductReadModel) {
     inHand = { productId, name, at: Date.now() };
     text.value = '';
-    only.value = isListed(productId) ? { productId, name } : undefined;
+    narrowedTo.value = isListed(productId) ? { productId, name } : undefined;
     notice.value = only.value ? '' : `${name} no está en la lista: en la tienda no le falta nada.`;
   }
 
@@ -50,7 +53,7 @@ export function useShelfScan(isListed: (productId: string) => boolean) {
   function clear() {
     text.value = '';
     notice.value = '';
-    only.value = undefined;
+    narrowedTo.value = undefined;
   }
 
   /** Asks when somebody marks another product than the one scanned a moment ago. */
@@ -66,5 +69,5 @@ export function useShelfScan(isListed: (productId: string) => boolean) {
     return sure;
   }
 
-  return proxyRefs({ text, notice, only, look, found, clear, isMeant });
+  return proxyRefs({ text, notice, only, look, clear, isMeant });
 }

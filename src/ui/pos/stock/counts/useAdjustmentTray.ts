@@ -42,7 +42,7 @@ export function useAdjustmentTray() {
 
   const labelOf = (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) ?? locationId;
   const own = computed(() =>
-    adjustments.value.filter(({ createdBy }) => canManage.value || createdBy === pos.currentUserId),
+    adjustments.value.filter(({ createdBy }) => canManage.value || createdBy === pos.operatorId),
   );
   /** For a manager, who finds it on top. */
   const waits = ({ status, takeId }: AdjustmentHead) => canManage.value && status === 'in_review' && !takeId;

@@ -31,9 +31,9 @@ export function useCountSheet(record: AdjustmentRecord) {
     },
     follow,
   );
-  /** Something is counted by half: a product without its quantity, a code that nobody knows. */
-  const waits = ref(false);
-  watch(() => waits.value || lines.error !== '', tab.setDirty, follow);
+  /** A code that nobody knows isn't written down yet. */
+  const hasUnknown = ref(false);
+  watch(() => hasUnknown.value || lines.error !== '', tab.setDirty, follow);
 
   /** The first save makes the worker's sheet; from then on the tab is that sheet's. */
   async function capture(counted: Pick<Parameters<typeof pos.captureCount>[0], 'items' | 'unidentified'>) {
@@ -74,15 +74,14 @@ export function useCountSheet(record: AdjustmentRecord) {
     });
 
   return proxyRefs({
-    ...{ lines, products, missingTrace, waits },
+    ...{ lines, products, missingTrace, hasUnknown },
     pendingCodes: computed(() => (record.document ? pendingUnidentified(record.document).length : 0)),
     add: (productId: string, line: Omit<CountedLine, 'lineId'>) =>
       lines.put({ productId, line: { ...line, lineId: crypto.randomUUID() } }),
     /** Whoever counted a line corrects it until the sheet is handed in; a recount only adds. */
     mayChange: ({ countedBy, appliedAt }: CountedLine) =>
       !appliedAt &&
-      (countedBy === undefined ||
-        (record.takeId !== undefined && (countedBy === pos.currentUserId || record.canManage))),
+      (countedBy === undefined || (record.takeId !== undefined && (countedBy === pos.operatorId || record.canManage))),
     remove: (productId: string, line: CountedLine) =>
       record.act(async () => {
         await lines.drop(line.lineId);

@@ -81,7 +81,7 @@ export function useTake(takeId: string) {
   const isOpen = computed(() => take.value?.status === 'open');
   const sheets = computed(() =>
     allSheets.value.filter(
-      ({ status, createdBy }) => status !== 'rejected' && (canManage.value || createdBy === pos.currentUserId),
+      ({ status, createdBy }) => status !== 'rejected' && (canManage.value || createdBy === pos.operatorId),
     ),
   );
   const counted = computed(() =>

@@ -4,7 +4,8 @@ import { indexProducts, productByCode, searchProducts } from '../../../../core/d
 import { roundQuantity } from '../../../../core/domain/rounding';
 import { serialKey } from '../../../../core/domain/stock/serials';
 import type { ProductReadModel } from '../../../../core/types/products';
-import { useCatalogue } from '../../../composables/useCatalogue';
+import { tellOfScan } from '../../../composables/scans';
+import { knownProducts, useCatalogue } from '../../../composables/useCatalogue';
 import { useScanBox } from '../../../composables/useScanBox';
 import { useOwnTab } from '../../../tabs/useOwnTab';
 import { type ArrivalLine, arrivalLines, receiptOf, receiveWhole, settle } from './arrivals';
@@ -33,16 +34,14 @@ export function useTransferArrival(document: TransferDocument) {
       .find(({ unit }) => serialKey(unit.serial) === serialKey(code));
 
   /** A product may stand in several lines: the first that still lacks some is meant. */
-  function add({ productId }: ProductReadModel, units: number) {
+  function add({ productId, name }: ProductReadModel, units: number) {
     const own = lines.value.filter((line) => line.productId === productId && line.units.length === 0);
     const line = own.find(({ received, remaining }) => received < remaining) ?? own[0];
     if (!line) return;
-    line.received = roundQuantity(line.received + units);
+    const counted = roundQuantity(line.received + units);
+    line.received = counted;
     settle(line);
-  }
-
-  function takeCode(product: ProductReadModel, presIndex: number, quantity = 1) {
-    add(product, quantity * (product.presentations[presIndex]?.conversionFactor ?? 1));
+    if (line.received < counted) tellOfScan(`De ${name} solo hay ${sumOf('remaining', productId)} en tránsito.`);
   }
 
   const box = useScanBox<ProductReadModel>({
@@ -57,7 +56,13 @@ export function useTransferArrival(document: TransferDocument) {
       if (told) {
         told.unit.state = 'received';
         settle(told.line);
-      } else takeCode(product, presentacionDelCodigo(product, term), quantity);
+      } else
+        add(product, quantity * (product.presentations[presentacionDelCodigo(product, term)]?.conversionFactor ?? 1));
+    },
+    unknown({ term }) {
+      const product = productByCode(knownProducts.value, term);
+      if (product) tellOfScan(`${product.name} no está en esta transferencia.`);
+      return product !== undefined;
     },
   });
 
@@ -79,7 +84,7 @@ export function useTransferArrival(document: TransferDocument) {
     );
 
   return proxyRefs({
-    ...{ lines, box, ready, takeCode, sumOf },
+    ...{ lines, box, ready, sumOf },
     isTold: computed(() => lines.value.some(({ received, merma }) => received > 0 || merma > 0)),
     receiveAll: () => lines.value.forEach(receiveWhole),
     confirm: () => document.receive(lines.value.map(receiptOf)),

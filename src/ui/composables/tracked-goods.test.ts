@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest';
+import { scanNotices } from './scans';
+import { serialsOnEnter } from './tracked-goods';
+
+test('a device scanned twice is one device, and whoever scans is told', () => {
+  expect(serialsOnEnter('SN-1, SN-2')).toEqual(['SN-1', 'SN-2']);
+  expect([...scanNotices.keys()]).toEqual([]);
+  expect(serialsOnEnter('SN-1, SN-2, SN-1')).toEqual(['SN-1', 'SN-2']);
+  expect([...scanNotices.keys()]).toEqual(['La serie SN-1 ya está anotada.']);
+});
