@@ -2,7 +2,7 @@ import { computed, onBeforeUnmount, type Ref, ref, watch } from 'vue';
 import { isMobileWidth } from '../shell/useRailDrawer';
 
 /** In pixels. Beside the open menu the smallest window leaves a table less, and so does a laptop that draws all larger. */
-export const ROOM_FOR_ALL_COLUMNS = 800;
+export const ROOM_FOR_ALL_COLUMNS = 780;
 
 /** How wide the table in this panel may be. On a narrow screen cards take its place: they have room for every column. */
 export function useTableRoom(panel: Readonly<Ref<HTMLElement | null>>) {
