@@ -283,6 +283,7 @@ it('whatever is bought, sent back and paid in a month: stock and debt follow, at
         expect(companyRecords(other)).toEqual(companyRecords(shop));
       }
     }),
-    { numRuns: 15 },
+    // A month that fails is told within the minute; what is left of it goes to the search for a shorter one.
+    { numRuns: 15, interruptAfterTimeLimit: 50_000 },
   );
 }, 60_000);

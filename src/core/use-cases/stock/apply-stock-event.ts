@@ -14,6 +14,7 @@ import type { ReadModelStore } from '../../types/read-model-store';
 import type {
   ConsumedSlice,
   InventoryLayerReadModel,
+  LateCost,
   StockMovementReadModel,
   StockMovementRecorded,
   StockPosition,
@@ -168,7 +169,7 @@ async function carryLateCosts(store: ReadModelStore, changed: readonly Inventory
   const lines = new Map(changed.map((layer) => [`${layer.sourceId} ${layer.sourceLineId}`, layer]));
   for (const { tenantId, sourceId, sourceLineId } of lines.values()) {
     const layers = await store.listInventoryLayersBySource(tenantId, sourceId, sourceLineId);
-    const lateCosts = lateCostsOfLine(layers);
+    const lateCosts = await spread(store, lateCostsOfLine(layers));
     for (const layer of layers) {
       const borne = layer.lateCosts ? bearing(layer, lateCosts) : layer;
       if (settledWith(borne, layers) === layer) continue;
@@ -177,6 +178,20 @@ async function carryLateCosts(store: ReadModelStore, changed: readonly Inventory
       else if (entry?.sourceType === 'sale') await store.saveInventoryLayer(settledWith(layer, layers));
     }
   }
+}
+
+/**
+ * Exits may tell of a freight before its own document does, which then names the goods that bear it: until it has come,
+ * nothing bears it, or those goods would twice.
+ */
+async function spread(store: ReadModelStore, lateCosts: readonly LateCost[]) {
+  const heard = await Promise.all(
+    lateCosts.map(
+      async ({ sourceType, sourceId }) =>
+        sourceType !== 'revaluation' || (await store.getLandedCostById(sourceId))?.status === 'applied',
+    ),
+  );
+  return lateCosts.filter((_, index) => heard[index]);
 }
 
 /** The final cost of goods that came in at an estimate. Quantities stay this terminal's own; the later cost holds. */
