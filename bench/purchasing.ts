@@ -10,7 +10,7 @@ import {
   updatePurchaseOrder,
 } from '../src/core/use-cases/purchasing/purchase-orders';
 import { recordQuickPurchase } from '../src/core/use-cases/purchasing/quick-purchase';
-import { recordIncompleteReceipt } from '../src/core/use-cases/purchasing/receipts';
+import { recordIncompleteReceipt } from '../src/core/use-cases/purchasing/receptions';
 import { createSupplierInvoice } from '../src/core/use-cases/purchasing/supplier-invoices';
 import type { Chance } from './chance';
 

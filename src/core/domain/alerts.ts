@@ -8,7 +8,7 @@ import {
   computeInvoiceMatch,
   invoiceMatchStatus,
   type MatchableInvoice,
-  type MatchableReceipt,
+  type MatchableReception,
   orderedLinesFor,
 } from './purchasing/invoice-match';
 import { reorderUrgency } from './restock/reorder-urgency';
@@ -48,7 +48,7 @@ export interface NotificationInputs {
     createdAt: string;
   })[];
   /** Whole receipts: their lines are compared. */
-  purchases: readonly MatchableReceipt[];
+  purchases: readonly MatchableReception[];
   /** Given where invoices are compared with their orders as well. */
   orders?: readonly PurchaseOrderReadModel[];
   taxRegime?: TaxRegime;

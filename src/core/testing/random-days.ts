@@ -8,8 +8,11 @@ import type { TenantConfig } from '../types/tenant-config';
 import { devolverVenta } from '../use-cases/documents/returns';
 import { projectEvent } from '../use-cases/project/project-event';
 import { recordLandedCost } from '../use-cases/purchasing/landed-costs';
-import { adjustReceiptLineQuantity, updateReceivedPurchaseItemCost } from '../use-cases/purchasing/receipt-corrections';
-import { approveReceipt, recordIncompleteReceipt } from '../use-cases/purchasing/receipts';
+import {
+  adjustReceiptLineQuantity,
+  updateReceivedPurchaseItemCost,
+} from '../use-cases/purchasing/reception-corrections';
+import { approveReceipt, recordIncompleteReceipt } from '../use-cases/purchasing/receptions';
 import { deliverSale } from '../use-cases/sales/delivery';
 import { voidSale } from '../use-cases/sales/void-sale';
 import { recordStockExit } from '../use-cases/stock/stock-entries';

@@ -121,7 +121,7 @@ export interface ReceivedLineInput extends ReceivedGoods {
 }
 
 /** What is known of the supplier and the document when goods arrive. */
-export interface ReceiptOrigin {
+export interface ReceptionOrigin {
   supplierId?: string;
   supplierName?: string;
   documentNumber?: string;
@@ -131,7 +131,7 @@ export interface ReceiptOrigin {
 }
 
 /** A purchase with its document in hand: received and complete at once. */
-export interface RecordDirectPurchase extends CommandBase, Omit<ReceiptOrigin, 'documentType'> {
+export interface RecordDirectPurchase extends CommandBase, Omit<ReceptionOrigin, 'documentType'> {
   terminalSeries: string;
   locationId: string;
   supplierName: string;
@@ -139,7 +139,7 @@ export interface RecordDirectPurchase extends CommandBase, Omit<ReceiptOrigin, '
 }
 
 /** Goods that arrive before their invoice. */
-export interface RecordIncompleteReceipt extends CommandBase, ReceiptOrigin {
+export interface RecordIncompleteReceipt extends CommandBase, ReceptionOrigin {
   terminalSeries: string;
   locationId: string;
   /** Absent: now. */
@@ -148,7 +148,7 @@ export interface RecordIncompleteReceipt extends CommandBase, ReceiptOrigin {
 }
 
 /** The draft becomes what the command says: a field left out removes the stored one. */
-export interface SaveDraftReceipt extends CommandBase, ReceiptOrigin {
+export interface SaveDraftReceipt extends CommandBase, ReceptionOrigin {
   /** Absent: a new draft. */
   purchaseId?: string;
   terminalSeries: string;

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { enterStock, openTestTill, sell, stockProduct, units } from '../testing/selling';
 import { createTestShop } from '../testing/shop';
 import { listAlerts, listInvoiceAlerts } from './alerts';
-import { recordIncompleteReceipt } from './purchasing/receipts';
+import { recordIncompleteReceipt } from './purchasing/receptions';
 import { approveInvoiceDiscrepancy, createSupplierInvoice } from './purchasing/supplier-invoices';
 import { setReorderRule } from './restock/reorder-rules';
 import { createSupplier } from './restock/suppliers';

@@ -14,7 +14,7 @@ export const unitsOf = ({ quantity, conversionFactor }: Pick<EnteredUnit, 'quant
   roundQuantity(quantity * conversionFactor);
 
 /** "Caja · ×12 → 120 Unidad"; a unit that is the stock's own needs no sum. */
-export function presentacionConUnidades(line: EnteredUnit & { baseUnitCode: string }) {
+export function unitWithContent(line: EnteredUnit & { baseUnitCode: string }) {
   const { unitCode, baseUnitCode, conversionFactor } = line;
   const unit = unitLabel(unitCode);
   return conversionFactor === 1 ? unit : `${unit} · ×${conversionFactor} → ${unitsOf(line)} ${unitLabel(baseUnitCode)}`;

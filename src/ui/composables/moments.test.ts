@@ -1,6 +1,6 @@
 import { expect, it, test } from 'vitest';
 import { openTestWindow } from '../stores/testing';
-import { diaCorto, diaDe, diaISO, diaMes, horaDe, momento, partesDe } from './moments';
+import { dayText, diaCorto, diaISO, diaMes, momento, partesDe, timeText } from './moments';
 import { ventanaDePeriodo } from './periodo';
 import { applyTenantConfig } from './useTenantConfig';
 
@@ -10,7 +10,7 @@ test.each([
   ['2026-03-05', '05/03', '05/03/26', '05/03/2026', '2026-03-05'],
   ['2026-03-05T02:30:00.000Z', '04/03', '04/03/26', '04/03/2026', '2026-03-04'],
 ])('%s is one day, however it is written', (at, ...texts) => {
-  expect([diaMes(at), diaCorto(at), diaDe(at), diaISO(at)]).toEqual(texts);
+  expect([diaMes(at), diaCorto(at), dayText(at), diaISO(at)]).toEqual(texts);
 });
 
 it('gives the parts of a moment to texts of their own', () => {
@@ -28,10 +28,10 @@ it('gives the parts of a moment to texts of their own', () => {
 it('bears a zone that nobody knows', () => {
   applyTenantConfig({ timeZone: 'Lima' });
   const at = '2026-03-05T02:30:00.000Z';
-  expect([momento(at), diaDe(at), horaDe(at), partesDe(at), diaISO(at)]).toEqual([
+  expect([momento(at), dayText(at), timeText(at), partesDe(at), diaISO(at)]).toEqual([
     ...['—', '—', '', undefined],
     '2026-03-05',
   ]);
-  expect(diaDe('2026-03-05')).toBe('05/03/2026');
+  expect(dayText('2026-03-05')).toBe('05/03/2026');
   expect(ventanaDePeriodo({ modo: 'hoy' }, new Date(at))?.from).toBe('2026-03-05T00:00:00.000Z');
 });

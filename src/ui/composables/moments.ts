@@ -41,16 +41,16 @@ export function momento(instant: string | null | undefined) {
 }
 
 /** Without the year, for what waits at the counter: "05/03, 21:30". */
-export const momentoCorto = (instant: string | null | undefined) => momento(instant).replace(/\/\d{4},/, ',');
+export const shortMoment = (instant: string | null | undefined) => momento(instant).replace(/\/\d{4},/, ',');
 
 /** The day alone: "05/03/2025". */
-export const diaDe = (instant: string | null | undefined) => momento(instant).split(',')[0] ?? '';
+export const dayText = (instant: string | null | undefined) => momento(instant).split(',')[0] ?? '';
 
 /** Day and month: "05/03". */
-export const diaMes = (instant: string | null | undefined) => diaDe(instant).replace(/\/\d{4}$/, '');
+export const diaMes = (instant: string | null | undefined) => dayText(instant).replace(/\/\d{4}$/, '');
 
 /** With a short year: "05/03/25". */
-export const diaCorto = (instant: string | null | undefined) => diaDe(instant).replace(/\/\d{2}(\d{2})$/, '/$1');
+export const diaCorto = (instant: string | null | undefined) => dayText(instant).replace(/\/\d{2}(\d{2})$/, '/$1');
 
 const MONTHS = [
   ...['enero', 'febrero', 'marzo', 'abril', 'mayo', 'junio'],
@@ -79,7 +79,7 @@ export function partesDe(instant: string | null | undefined) {
 }
 
 /** With the month's name: "5 mar 2025". */
-export function diaConMes(instant: string | null | undefined) {
+export function dayWithMonth(instant: string | null | undefined) {
   const parts = partesDe(instant);
   return parts ? `${parts.day} ${parts.mes} ${parts.year}` : '—';
 }
@@ -91,4 +91,4 @@ export const diaISO = (instant: string) => (isBareDay(instant) ? instant : utcTo
 export const fecha = (day: string) => day.slice(0, 10).split('-').reverse().join('/');
 
 /** The time of day alone: "21:30". */
-export const horaDe = (instant: string | null | undefined) => momento(instant).split(', ')[1] ?? '';
+export const timeText = (instant: string | null | undefined) => momento(instant).split(', ')[1] ?? '';

@@ -110,7 +110,7 @@ const calendarDay = (date: Date) => date.toISOString().slice(0, 10);
  * The first and the last day of a period: `today` is the shop's (`diaISO`), and what happened is told apart by its
  * `diaISO` too. None while its dates aren't both chosen.
  */
-export function diasDePeriodo(periodo: Periodo, today: string) {
+export function daysOfPeriod(periodo: Periodo, today: string) {
   const span = spanOf(periodo, new Date(today));
   return span && { desde: calendarDay(span.from), hasta: calendarDay(dayStart(span.to, -1)) };
 }

@@ -1,5 +1,5 @@
 import type { usePos } from '../stores/pos-store';
-import { diaDe } from './moments';
+import { dayText } from './moments';
 import { confirmar } from './usePrompt';
 
 interface EnteredSerials {
@@ -19,7 +19,7 @@ export async function mayEnterSerials(
     const known = serials.length > 0 ? await pos.revisarSeries(productId, [...serials]).catch(() => []) : [];
     for (const { serialNumber, ultimoAt, ultimoDocumento, ultimoDocKind, ultimoSourceId } of known) {
       items.push({
-        texto: `${name ? `${name} — ` : ''}${serialNumber}: salió el ${diaDe(ultimoAt)}`,
+        texto: `${name ? `${name} — ` : ''}${serialNumber}: salió el ${dayText(ultimoAt)}`,
         documentNumber: ultimoDocumento,
         docKind: ultimoDocKind,
         sourceId: ultimoSourceId,

@@ -35,7 +35,7 @@ export function stockPorAlmacen(rows: readonly Pick<InventoryRow, 'locationId' |
 }
 
 /** How long the bar of each place is drawn, in percent; the fullest place first. */
-export function barrasDeStock(places: Iterable<readonly [string, number]>) {
+export function stockBars(places: Iterable<readonly [string, number]>) {
   const filled = [...places];
   const largest = Math.max(1, ...filled.map(([, quantity]) => quantity));
   return filled
@@ -47,7 +47,7 @@ export function barrasDeStock(places: Iterable<readonly [string, number]>) {
 }
 
 /** Every unit in stock by its serial, place by place. */
-export const seriesEnStock = (
+export const serialsInStock = (
   layers: readonly Pick<OpenLayerRow, 'locationId' | 'serialNumbers'>[],
   placeLabel: (locationId: string) => string,
 ) =>

@@ -24,7 +24,7 @@ export function rotuloDeRastreo(groups: readonly TrackedGoods[] = []) {
 }
 
 /** Both, for a line of text: "Series: A-1, A-2", "Vence 05/03/2026"; empty when nothing is tracked. */
-export function rastreoConRotulo(groups: readonly TrackedGoods[] = []) {
+export function labelledTracking(groups: readonly TrackedGoods[] = []) {
   const text = textoDeRastreo(groups);
   const label = rotuloDeRastreo(groups);
   // Where only the expiry is known, the text says itself what it is.

@@ -114,7 +114,7 @@ function receipts(sql: Statements) {
     },
     getPurchaseById: purchases.get,
     listPurchases: purchases.list('created_at DESC'),
-    listPurchaseHeads: async (tenantId, filter) => receiptHeads(sql, tenantId, filter),
+    listPurchaseHeads: async (tenantId, filter) => receptionHeads(sql, tenantId, filter),
     listPurchasesByOrder: purchases.where(`tenant_id = ? AND ${ORDER_OF} = ? ORDER BY created_at DESC`),
     listPurchasesBySupplier: purchases.where(`tenant_id = ? AND ${SUPPLIER_OF} = ? ORDER BY created_at DESC`),
     listPurchasesByProducts: async (tenantId, productIds) =>
@@ -132,7 +132,7 @@ function receipts(sql: Statements) {
   return operations;
 }
 
-function whichReceipts(tenantId: string, filter?: PurchaseHeadFilter): [conditionAndOrder: string, ...SqlValue[]] {
+function whichReceptions(tenantId: string, filter?: PurchaseHeadFilter): [conditionAndOrder: string, ...SqlValue[]] {
   if (!filter) return ['tenant_id = ? ORDER BY created_at DESC', tenantId];
   if ('latest' in filter) return ['tenant_id = ? ORDER BY created_at DESC LIMIT ?', tenantId, filter.latest];
   if ('productIds' in filter) {
@@ -144,8 +144,8 @@ function whichReceipts(tenantId: string, filter?: PurchaseHeadFilter): [conditio
 }
 
 /** SQLite cuts the lines off and keeps what lists say of them. */
-function receiptHeads(sql: Statements, tenantId: string, filter?: PurchaseHeadFilter): PurchaseHead[] {
-  const [conditionAndOrder, ...values] = whichReceipts(tenantId, filter);
+function receptionHeads(sql: Statements, tenantId: string, filter?: PurchaseHeadFilter): PurchaseHead[] {
+  const [conditionAndOrder, ...values] = whichReceptions(tenantId, filter);
   const rows = sql
     .rows<{ head: string; itemCount: number; onlyItem: string | null; storedByLine: number }>(
       `SELECT ${headWithout('items')} AS head, ${countOf('items')} AS itemCount, ${ONLY_ITEM} AS onlyItem,

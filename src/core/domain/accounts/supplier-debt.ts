@@ -72,10 +72,10 @@ export function separarAnticiposSaldados(
   receipts: readonly Pick<PurchaseReadModel, 'purchaseId' | 'purchaseOrderId'>[],
 ) {
   const live = invoices.filter(({ status }) => status !== 'cancelled');
-  const orderOfReceipt = new Map(receipts.map((receipt) => [receipt.purchaseId, receipt.purchaseOrderId]));
+  const orderOfReception = new Map(receipts.map((receipt) => [receipt.purchaseId, receipt.purchaseOrderId]));
   const byOrder = new Map<string, SupplierInvoiceReadModel[]>();
   for (const invoice of live) {
-    const ordersBilled = [invoice.purchaseOrderId, ...invoice.receiptIds.map((id) => orderOfReceipt.get(id))];
+    const ordersBilled = [invoice.purchaseOrderId, ...invoice.receiptIds.map((id) => orderOfReception.get(id))];
     for (const orderId of new Set(ordersBilled)) {
       if (orderId) byOrder.set(orderId, [...(byOrder.get(orderId) ?? []), invoice]);
     }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { deducirAnticipos, descripcionAnticipo, fechaDePagoHeredada, importesDelAnticipo } from './advances';
+import { advanceAmounts, deducirAnticipos, descripcionAnticipo, fechaDePagoHeredada } from './advances';
 
 it('takes what was invoiced before off the final receipt', () => {
   const totals = { taxTotal: 18, total: 118 };
@@ -22,7 +22,7 @@ it.each([
 ])('the papers of advances and the final one are the sale, base and IGV: %s', (_, totals, paid, last) => {
   const advances = paid.map((importe) => ({ importe }));
   expect(deducirAnticipos(totals, advances)).toMatchObject(last);
-  const papers = advances.map(({ importe }) => importesDelAnticipo(totals, importe));
+  const papers = advances.map(({ importe }) => advanceAmounts(totals, importe));
   const igv = papers.reduce((sum, paper) => sum + paper.igv, last.igv);
   expect(igv).toBeCloseTo(totals.taxTotal, 6);
 });

@@ -14,21 +14,21 @@ export interface AdvanceDeduction {
 type Totals = Pick<SaleTotals, 'taxTotal' | 'total'>;
 
 /** What an advance's own paper invoices: its part of the sale, taxed and exempt goods as the sale has them. */
-export function importesDelAnticipo({ taxTotal, total }: Totals, importe: number) {
+export function advanceAmounts({ taxTotal, total }: Totals, importe: number) {
   const igv = total > 0 ? roundMoney((importe * taxTotal) / total) : 0;
   return { base: roundMoney(importe - igv), igv, total: roundMoney(importe) };
 }
 
 /** What the sale's own document invoices: all that its advances' papers left, so that together they are the sale. */
-export function importesTrasAnticipos(totals: Totals, advances: readonly { importe: number }[]) {
-  const invoiced = advances.map(({ importe }) => importesDelAnticipo(totals, importe));
+export function amountsAfterAdvances(totals: Totals, advances: readonly { importe: number }[]) {
+  const invoiced = advances.map(({ importe }) => advanceAmounts(totals, importe));
   const total = roundMoney(invoiced.reduce((rest, advance) => rest - advance.total, totals.total));
   const igv = roundMoney(invoiced.reduce((rest, advance) => rest - advance.igv, totals.taxTotal));
   return { base: roundMoney(total - igv), igv, total };
 }
 
 export function deducirAnticipos(totals: Totals, advances: readonly { importe: number }[]): AdvanceDeduction | null {
-  const { base, igv, total } = importesTrasAnticipos(totals, advances);
+  const { base, igv, total } = amountsAfterAdvances(totals, advances);
   const importeAnticipos = roundMoney(totals.total - total);
   if (importeAnticipos <= 0) return null;
   const valorAnticipos = roundMoney(importeAnticipos - (totals.taxTotal - igv));

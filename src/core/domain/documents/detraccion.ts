@@ -20,7 +20,7 @@ export const MEDIO_PAGO_DETRACCION_DEFAULT = '001';
 const PLAZO_CREDITO_POR_DEFECTO_DIAS = 30;
 
 /** In how many days a document on credit is due, by the business's own term. */
-export const plazoDeCredito = (termDays: number | undefined) =>
+export const creditTermOf = (termDays: number | undefined) =>
   Math.min(termDays && termDays > 0 ? termDays : PLAZO_CREDITO_POR_DEFECTO_DIAS, MOST_DAYS);
 /** Every free-text service line has this product id. */
 export const SERVICE_LINE_PRODUCT_ID = 'servicio';
@@ -200,7 +200,7 @@ export function cuotasDeFactura(
       .reduce((sum, part) => (isCreditMethod(part.methodCode) ? sum + part.amount : sum), 0),
   );
   if (onCredit <= 0) return [];
-  return [{ fecha: addDays(issuedOn, plazoDeCredito(termDays)), monto: Math.min(onCredit, document.total) }];
+  return [{ fecha: addDays(issuedOn, creditTermOf(termDays)), monto: Math.min(onCredit, document.total) }];
 }
 
 /** The receipt of a deposit as typed, checked against today's date. */

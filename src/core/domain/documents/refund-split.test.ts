@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { cargoPorReposicion, repartirReembolso, sinPasarDeLaDeuda } from './refund-split';
+import { cargoPorReposicion, repartirReembolso, withinDebt } from './refund-split';
 
 const payments = [
   { methodCode: 'card', amount: 40 },
@@ -26,7 +26,7 @@ it.each([
     { methodCode: 'credit', amount: 80 },
     { methodCode: 'cash', amount: 20 },
   ];
-  const refunds = sinPasarDeLaDeuda(proposed, new Set(['credit']), owed);
+  const refunds = withinDebt(proposed, new Set(['credit']), owed);
   expect(Object.fromEntries(refunds.map((refund) => [refund.methodCode, refund.amount]))).toEqual(expected);
 });
 

@@ -24,7 +24,7 @@ export function repartirReembolso(payments: readonly MethodAmount[], amount: num
 }
 
 /** Credit undoes debt, and no more than there is: what the customer has paid of it since stays in their favour. */
-export function sinPasarDeLaDeuda(
+export function withinDebt(
   refunds: readonly MethodAmount[],
   creditCodes: ReadonlySet<string>,
   owed: number,

@@ -3,7 +3,7 @@ import {
   computeInvoiceLineMatch,
   computeInvoiceMatch,
   computeInvoiceVariance,
-  type MatchableReceipt,
+  type MatchableReception,
   type OrderedLine,
 } from './invoice-match';
 
@@ -26,7 +26,7 @@ test.each([
 const match = (
   received: [quantity: number, net: number] | undefined,
   invoiced: [quantity: number, net: number] | undefined,
-  state: Partial<MatchableReceipt> = { status: 'received' },
+  state: Partial<MatchableReception> = { status: 'received' },
   ordered?: OrderedLine[],
 ) => {
   const items = received && [{ productId: 'p', name: 'P', quantity: received[0], lineSubtotal: received[1] }];

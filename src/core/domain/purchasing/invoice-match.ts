@@ -20,7 +20,7 @@ export interface MatchableInvoice {
 }
 
 /** A stored receipt, or its row in the screens' lists. */
-export interface MatchableReceipt
+export interface MatchableReception
   extends Partial<Pick<PurchaseReadModel, 'status' | 'completedAt' | 'purchaseOrderId'>> {
   purchaseId: string;
   /** On receipts as the screens list them. */
@@ -41,7 +41,7 @@ export interface InvoiceMatch {
 /** Compares an invoice's total with that of its receipts; the wider of the two tolerances counts. */
 export function computeInvoiceMatch(
   invoice: MatchableInvoice,
-  receipts: readonly MatchableReceipt[],
+  receipts: readonly MatchableReception[],
   tolerancePct: number = DEFAULT_MATCH_TOLERANCE_PCT,
   toleranceAmount: number = DEFAULT_MATCH_TOLERANCE_AMOUNT,
 ): InvoiceMatch {
@@ -58,7 +58,7 @@ export function computeInvoiceMatch(
   return { status, invoicedTotal, receivedTotal, delta, tolerance };
 }
 
-const coveredBy = (invoice: Pick<MatchableInvoice, 'receiptIds'>, receipts: readonly MatchableReceipt[]) =>
+const coveredBy = (invoice: Pick<MatchableInvoice, 'receiptIds'>, receipts: readonly MatchableReception[]) =>
   receipts.filter(({ purchaseId }) => invoice.receiptIds.includes(purchaseId));
 
 /** What was ordered of a product, in base units. */
@@ -114,7 +114,7 @@ function byProduct(lines: readonly (Side & { productId: string })[]) {
 /** Compares an invoice with its receipts, product by product, and with the orders where their lines are given. */
 export function computeInvoiceLineMatch(
   invoice: MatchableInvoice,
-  receipts: readonly MatchableReceipt[],
+  receipts: readonly MatchableReception[],
   tolerancePct: number = DEFAULT_MATCH_TOLERANCE_PCT,
   orderedLines: readonly OrderedLine[] = [],
 ): InvoiceLineMatch {
@@ -200,7 +200,7 @@ export function computeInvoiceVariance({ rows }: InvoiceLineMatch): number {
  */
 export function orderedLinesFor(
   invoice: Pick<MatchableInvoice, 'receiptIds' | 'documentType'>,
-  receipts: readonly MatchableReceipt[],
+  receipts: readonly MatchableReception[],
   orders: readonly PurchaseOrderReadModel[],
   regime?: TaxRegime,
 ): OrderedLine[] {
@@ -219,7 +219,7 @@ export function orderedLinesFor(
 /** Whether an invoice agrees with its receipts: its lines decide; without any, its total. */
 export function invoiceMatchStatus(
   invoice: MatchableInvoice,
-  receipts: readonly MatchableReceipt[],
+  receipts: readonly MatchableReception[],
   tolerancePct?: number,
   toleranceAmount?: number,
   orderedLines?: readonly OrderedLine[],
@@ -232,7 +232,7 @@ export function invoiceMatchStatus(
 /** How an invoice stands against its receipts, and against their orders where the business compares those too. */
 export function invoiceMatchRow(
   invoice: SupplierInvoiceReadModel,
-  { receipts, orders }: { receipts: readonly MatchableReceipt[]; orders: readonly PurchaseOrderReadModel[] },
+  { receipts, orders }: { receipts: readonly MatchableReception[]; orders: readonly PurchaseOrderReadModel[] },
   config: Pick<TenantConfig, 'invoiceMatchTolerancePct' | 'invoiceMatchToleranceAmount' | 'taxRegime'> | null,
 ): InvoiceMatchRow {
   const { invoiceMatchTolerancePct: pct, invoiceMatchToleranceAmount: amount, taxRegime } = config ?? {};

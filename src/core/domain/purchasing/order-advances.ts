@@ -7,7 +7,7 @@ import { oldestFirst } from '../text';
 
 /* None of it looks at lines. */
 type Order = Omit<PurchaseOrderReadModel, 'items'>;
-type OrderReceipt = Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'totals' | 'invoiceId'>;
+type OrderReception = Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'totals' | 'invoiceId'>;
 type OrderInvoice = Pick<SupplierInvoiceReadModel, 'invoiceId' | 'status' | 'purchaseOrderId' | 'createdAt'>;
 
 /** Nothing more is expected: it costs what arrived, whatever was agreed. */
@@ -26,7 +26,7 @@ export function listOpenPurchaseOrders(
   invoices: readonly OrderInvoice[],
   payments: readonly SupplierPaymentReadModel[],
   ofSupplier: string | undefined,
-  receipts: readonly OrderReceipt[],
+  receipts: readonly OrderReception[],
 ): OpenPurchaseOrder[] {
   const live = invoices.filter(({ status }) => status !== 'cancelled');
   const billedWhole = new Set(live.map(({ purchaseOrderId }) => purchaseOrderId));
@@ -96,5 +96,5 @@ export const openPurchaseOrderCommitment = (
   orders: readonly Order[],
   invoices: readonly OrderInvoice[],
   supplierId: string,
-  receipts: readonly OrderReceipt[],
+  receipts: readonly OrderReception[],
 ) => sumMoney(listOpenPurchaseOrders(orders, invoices, [], supplierId, receipts).map(({ remaining }) => remaining));

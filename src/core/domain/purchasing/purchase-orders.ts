@@ -162,16 +162,16 @@ export function listPendingOrders<Order extends PurchaseOrderReadModel>(
   orders: readonly Order[],
   receipts: readonly PurchaseReadModel[],
 ): { order: Order; pending: OrderPending }[] {
-  const receiptsOf = new Map<string, PurchaseReadModel[]>();
+  const receptionsOf = new Map<string, PurchaseReadModel[]>();
   for (const receipt of receipts) {
     const { purchaseOrderId = '' } = receipt;
-    const known = receiptsOf.get(purchaseOrderId);
+    const known = receptionsOf.get(purchaseOrderId);
     if (known) known.push(receipt);
-    else receiptsOf.set(purchaseOrderId, [receipt]);
+    else receptionsOf.set(purchaseOrderId, [receipt]);
   }
   return orders
     .filter(expectsGoods)
-    .map((order) => ({ order, pending: computeOrderPending(order, receiptsOf.get(order.purchaseOrderId) ?? []) }))
+    .map((order) => ({ order, pending: computeOrderPending(order, receptionsOf.get(order.purchaseOrderId) ?? []) }))
     .filter(({ pending }) => pending.status !== 'complete')
     .sort(({ order: one }, { order: other }) => compareText(one.createdAt, other.createdAt));
 }

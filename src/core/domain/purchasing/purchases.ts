@@ -49,7 +49,7 @@ export function addItemToPurchaseModel(purchase: PurchaseReadModel, item: Purcha
   if (purchase.status !== 'draft' && purchase.status !== 'incomplete') {
     throw new DomainError('Solo se le agregan productos a una recepción en borrador o incompleta.');
   }
-  return afterLineAdded(purchase, { item: receiptLine(item) });
+  return afterLineAdded(purchase, { item: receptionLine(item) });
 }
 
 /** With the document in hand: nothing is left to come. */
@@ -125,7 +125,7 @@ export function updatePurchaseItemQuantityModel(purchase: PurchaseReadModel, lin
 }
 
 function enterLine(purchase: PurchaseReadModel, lineIndex: number, changes: Partial<PurchaseItemInput>) {
-  receiptLine({ ...purchaseLineAt(purchase, lineIndex), ...changes });
+  receptionLine({ ...purchaseLineAt(purchase, lineIndex), ...changes });
   return changeLine(purchase, lineIndex, changes);
 }
 
@@ -148,7 +148,7 @@ export const measureOf = ({ quantity, unitCode }: PurchaseItem) => ({ quantity, 
 export const arrivalOf = ({ receivedAt, createdAt }: Pick<PurchaseReadModel, 'receivedAt' | 'createdAt'>) =>
   receivedAt ?? createdAt;
 
-function receiptLine<Line extends PurchaseItemInput>(line: Line) {
+function receptionLine<Line extends PurchaseItemInput>(line: Line) {
   if (!(line.quantity > 0)) throw new DomainError('Purchase quantity tiene que ser mayor a cero.');
   if (!(line.unitCost >= 0)) throw new DomainError('El costo unitario no puede ser negativo.');
   if (!(line.taxRate >= 0)) throw new DomainError('El IGV no puede ser negativo.');

@@ -9,7 +9,7 @@ import type {
 import type { SaleReturnReadModel } from '../../types/returns';
 import type { SaleReadModel } from '../../types/sales';
 import { formatFiscalNumber, isInForce } from '../document-numbers';
-import { importesDelAnticipo, importesTrasAnticipos } from '../documents/advances';
+import { advanceAmounts, amountsAfterAdvances } from '../documents/advances';
 import { roundMoney } from '../rounding';
 import { newestFirst } from '../text';
 
@@ -41,7 +41,7 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
     rows.push({
       ...common,
       ...documentFields(document),
-      ...importesDelAnticipo(totals, amount),
+      ...advanceAmounts(totals, amount),
       fecha: document.emittedAt ?? at,
       tipo: saleDocumentKind(document),
       numeroInterno: documentNumber,
@@ -57,7 +57,7 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
     const amounts = { base: roundMoney(subtotal), igv: roundMoney(taxTotal), total: roundMoney(total) };
     return [...rows, { ...common, ...amounts, fecha: createdAt, tipo, numero: '', numeroInterno, suma: true }];
   }
-  const amounts = importesTrasAnticipos(totals, invoiced);
+  const amounts = amountsAfterAdvances(totals, invoiced);
   const emittedAt = fiscal.emittedAt ?? createdAt;
   const tipo = saleDocumentKind(fiscal);
   rows.push({ ...common, ...documentFields(fiscal), ...amounts, fecha: emittedAt, tipo, numeroInterno });

@@ -4,7 +4,7 @@ import { DomainError } from '../domain-error';
 import { roundQuantity } from '../rounding';
 
 /** As people call it; those of earlier versions have no number. */
-export const folioDeTraslado = ({
+export const transferFolio = ({
   internalNumber,
   transferId,
 }: Pick<TransferReadModel, 'internalNumber' | 'transferId'>) =>

@@ -10,7 +10,7 @@ import type { CoreContext } from '../../types/context';
 import type { OpenPurchaseOrder, SupplierPaymentReadModel } from '../../types/payables';
 
 /** The receipts of the orders that were paid in advance. */
-const advancedReceipts = (core: CoreContext, tenantId: string, payments: readonly SupplierPaymentReadModel[]) =>
+const advancedReceptions = (core: CoreContext, tenantId: string, payments: readonly SupplierPaymentReadModel[]) =>
   core.readModelStore.listPurchaseHeads(tenantId, {
     purchaseOrderIds: payments.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? []),
   });
@@ -28,7 +28,7 @@ export async function supplierRecords(
     payments,
     creditEntries: await store.listSupplierCreditEntries(tenantId, supplierId),
     returns: await store.listSupplierReturns(tenantId),
-    receipts: await advancedReceipts(core, tenantId, payments),
+    receipts: await advancedReceptions(core, tenantId, payments),
   };
 }
 
@@ -54,7 +54,7 @@ async function tenantRecords(core: CoreContext, tenantId: string) {
     payments,
     creditEntries: await store.listSupplierCreditEntries(tenantId),
     returns: await store.listSupplierReturns(tenantId),
-    receipts: await advancedReceipts(core, tenantId, payments),
+    receipts: await advancedReceptions(core, tenantId, payments),
   };
   const config = await core.tenantConfigStore.getByTenantId(tenantId);
   return {

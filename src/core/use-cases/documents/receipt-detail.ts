@@ -8,7 +8,7 @@ import { paymentParts } from '../../domain/sales/sale-model';
 import { etiquetaDeOperador, idCorto } from '../../domain/settings/operators';
 import { direccionCompleta } from '../../domain/settings/ubigeo-catalog';
 import { etiquetaAlmacenPorId } from '../../domain/stock/location-labels';
-import { folioDeTraslado } from '../../domain/stock/transfers';
+import { transferFolio } from '../../domain/stock/transfers';
 import type { CoreContext } from '../../types/context';
 import type { LocationReadModel } from '../../types/locations';
 import type { PurchaseReadModel } from '../../types/purchases';
@@ -126,7 +126,7 @@ async function transfersOf(core: CoreContext, locations: LocationReadModel[], sa
     const labelOf = (locationId: string) => etiquetaAlmacenPorId(locations, locationId) ?? locationId;
     transfers.push({
       transferId: transfer.transferId,
-      folio: folioDeTraslado(transfer),
+      folio: transferFolio(transfer),
       from: labelOf(transfer.sourceLocationId),
       to: labelOf(transfer.destinationLocationId),
       quantity: roundQuantity(lines.reduce((sum, line) => sum + line.quantity, 0)),

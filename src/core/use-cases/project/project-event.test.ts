@@ -40,8 +40,8 @@ import {
   closePurchaseOrderShort,
   createPurchaseOrder,
 } from '../purchasing/purchase-orders';
-import { adjustReceiptLineQuantity } from '../purchasing/receipt-corrections';
-import { recordIncompleteReceipt, saveDraftReceipt } from '../purchasing/receipts';
+import { adjustReceiptLineQuantity } from '../purchasing/reception-corrections';
+import { recordIncompleteReceipt, saveDraftReceipt } from '../purchasing/receptions';
 import {
   cancelSupplierInvoice,
   createSupplierInvoice,

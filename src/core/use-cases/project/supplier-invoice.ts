@@ -1,6 +1,6 @@
 import type { ReceiptUpdate, SupplierInvoiceEvents } from '../../types/purchase-events';
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
-import { withItsInvoice } from '../purchasing/receipt-ties';
+import { withItsInvoice } from '../purchasing/reception-ties';
 import { observeNumber } from './numbers';
 import { memberOf, type Projection, type Projector, read, wholeRecord } from './projection';
 

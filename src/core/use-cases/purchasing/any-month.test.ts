@@ -20,7 +20,7 @@ import { recordStockExit } from '../stock/stock-entries';
 import { transferStock } from '../stock/transfers';
 import { recordLandedCost } from './landed-costs';
 import { addPurchaseOrderItem, approvePurchaseOrder, createPurchaseOrder } from './purchase-orders';
-import { recordIncompleteReceipt } from './receipts';
+import { recordIncompleteReceipt } from './receptions';
 import { approveInvoiceDiscrepancy, cancelSupplierInvoice, createSupplierInvoice } from './supplier-invoices';
 
 /** Boxes of milk, bread without IGV, and cheese by lot, which keeps the cost at which it came in. */

@@ -19,12 +19,12 @@ export async function listInvoiceMatches(core: CoreContext, tenantId: string): P
 
 /** What an invoice is compared with: its receipts and, where the business asks for it, the orders of the goods. */
 export async function comparedWith(core: CoreContext, invoice: SupplierInvoiceReadModel, config: TenantConfig | null) {
-  const receipts = await receiptsOf(core, invoice);
+  const receipts = await receptionsOf(core, invoice);
   return { receipts, orders: config?.invoiceMatchThreeWay ? await ordersOf(core, receipts) : [] };
 }
 
 /** As they are now; one that this terminal doesn't know is left out. */
-export async function receiptsOf(core: CoreContext, { tenantId, receiptIds }: SupplierInvoiceReadModel) {
+export async function receptionsOf(core: CoreContext, { tenantId, receiptIds }: SupplierInvoiceReadModel) {
   const receipts: PurchaseReadModel[] = [];
   for (const purchaseId of receiptIds) {
     const receipt = await core.readModelStore.getPurchaseById(purchaseId);

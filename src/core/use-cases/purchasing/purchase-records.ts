@@ -5,7 +5,7 @@ import type { CoreContext } from '../../types/context';
 import type { PurchaseEvents } from '../../types/purchase-events';
 import type { PurchaseReadModel, ReceivedGoods } from '../../types/purchases';
 import { newEvent, ownRecord, record } from '../frame';
-import { saveReceipt } from './receipt-ties';
+import { saveReception } from './reception-ties';
 
 /* What all commands on receipts share. */
 
@@ -27,7 +27,7 @@ export async function savePurchase<Type extends keyof PurchaseEvents>(
     payload,
   });
   await record(core, [event], async () => {
-    await saveReceipt(core.readModelStore, purchase);
+    await saveReception(core.readModelStore, purchase);
     await saveWithIt();
   });
   return purchase;

@@ -28,7 +28,7 @@ import { ownRecord, runCommand } from '../frame';
 import { activeSupplier } from '../restock/suppliers';
 import { countTowardsOrder, ownOrder } from './purchase-orders';
 import { assertStoragePlaces, ownPurchase, receptionInstant, receptionOf, savePurchase } from './purchase-records';
-import { enterReceivedGoods } from './receipt-stock';
+import { enterReceivedGoods } from './reception-stock';
 
 export interface CreatePurchase extends CommandBase {
   terminalSeries: string;

@@ -1,7 +1,7 @@
 import type { CoreContext } from '../../types/context';
 import type { QuickPurchase, RecordQuickPurchase } from '../../types/supplier-invoices';
 import { ownRecord, runCommand } from '../frame';
-import { recordIncompleteReceipt } from './receipts';
+import { recordIncompleteReceipt } from './receptions';
 import { assertInvoiceIdentityFree, createSupplierInvoice } from './supplier-invoices';
 
 /** Goods that come with their invoice: one step for the receipt, the invoice and the final costs. */

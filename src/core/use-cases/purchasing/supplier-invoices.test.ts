@@ -8,7 +8,7 @@ import { suggestStorageLocations } from '../stock/storage-suggestions';
 import { listInvoiceMatches } from './invoice-matches';
 import { addPurchaseOrderItem, approvePurchaseOrder, createPurchaseOrder } from './purchase-orders';
 import { recordQuickPurchase } from './quick-purchase';
-import { recordIncompleteReceipt } from './receipts';
+import { recordIncompleteReceipt } from './receptions';
 import {
   approveInvoiceDiscrepancy,
   cancelSupplierInvoice,

@@ -22,10 +22,10 @@ import type {
 import type { TenantConfig } from '../../types/tenant-config';
 import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
-import { comparedWith, receiptsOf } from './invoice-matches';
-import { updateReceivedPurchaseItemCost } from './receipt-corrections';
-import { withItsInvoice } from './receipt-ties';
-import { awaitsApproval, completePurchase, enterAtProvisionalCost } from './receipts';
+import { comparedWith, receptionsOf } from './invoice-matches';
+import { updateReceivedPurchaseItemCost } from './reception-corrections';
+import { withItsInvoice } from './reception-ties';
+import { awaitsApproval, completePurchase, enterAtProvisionalCost } from './receptions';
 
 /** Newest first. */
 export const listSupplierInvoices = async (core: CoreContext, tenantId: string, latest?: number) =>
@@ -61,7 +61,7 @@ export function createSupplierInvoice(core: CoreContext, command: CreateSupplier
     await assertInvoiceIdentityFree(core, { tenantId, supplierId, serie, correlativo }, supplier.name);
     const receipts: PurchaseReadModel[] = [];
     for (const purchaseId of new Set(command.receiptIds)) {
-      receipts.push(await invoiceableReceipt(core, actor, purchaseId, supplierId));
+      receipts.push(await invoiceableReception(core, actor, purchaseId, supplierId));
     }
     const config = await core.tenantConfigStore.getByTenantId(tenantId);
     if (receipts.some((receipt) => awaitsApproval(receipt, config))) {
@@ -98,7 +98,7 @@ export function createSupplierInvoice(core: CoreContext, command: CreateSupplier
     const { orders } = await comparedWith(core, invoice, config);
     const ordered = orderedLinesFor(invoice, receipts, orders, config?.taxRegime);
     const match = computeInvoiceLineMatch(invoice, receipts, config?.invoiceMatchTolerancePct, ordered);
-    if (match.status === 'matched') await settleReceipts(core, command, invoice, config);
+    if (match.status === 'matched') await settleReceptions(core, command, invoice, config);
     return invoice;
   });
 }
@@ -125,7 +125,7 @@ export function matchReceiptToInvoice(core: CoreContext, command: InvoiceReceipt
     requireMinimumRole(actor, 'supervisor');
     const invoice = await liveInvoice(core, command);
     const { invoiceId, supplierId } = invoice;
-    const receipt = await invoiceableReceipt(core, actor, purchaseId, supplierId);
+    const receipt = await invoiceableReception(core, actor, purchaseId, supplierId);
     const receiptIds = [...new Set([...invoice.receiptIds, purchaseId])];
     const matched = { ...invoice, receiptIds, matchReview: undefined };
     return saveInvoice(core, command, 'SupplierInvoiceMatched', matched, { receipts: [receipt], invoiceId });
@@ -152,7 +152,7 @@ export function cancelSupplierInvoice(core: CoreContext, command: InvoiceReasonC
     const reason = optionalText(command.reason);
     if (!reason) throw new DomainError('El motivo de la cancelación es obligatorio.');
     const invoice = await liveInvoice(core, command);
-    const receipts = await receiptsOf(core, invoice);
+    const receipts = await receptionsOf(core, invoice);
     const cancelled: SupplierInvoiceReadModel = { ...invoice, status: 'cancelled', receiptIds: [] };
     return saveInvoice(core, command, 'SupplierInvoiceCancelled', cancelled, { receipts, invoiceId: null }, { reason });
   });
@@ -168,13 +168,13 @@ export function approveInvoiceDiscrepancy(core: CoreContext, command: InvoiceRea
     const matchReview = { reviewedBy: actor.userId, reviewedAt: core.clock.nowISO(), reason };
     const invoice = { ...(await liveInvoice(core, command)), matchReview };
     await saveInvoice(core, command, 'SupplierInvoiceDiscrepancyApproved', invoice);
-    await settleReceipts(core, command, invoice, await core.tenantConfigStore.getByTenantId(actor.tenantId));
+    await settleReceptions(core, command, invoice, await core.tenantConfigStore.getByTenantId(actor.tenantId));
     return invoice;
   });
 }
 
 /** Gives the received goods the cost that they were invoiced at, and completes their receipts. */
-async function settleReceipts(
+async function settleReceptions(
   core: CoreContext,
   { actor, terminalId }: CommandBase,
   invoice: SupplierInvoiceReadModel,
@@ -187,7 +187,7 @@ async function settleReceipts(
   const costs = new Map(
     computeInventoryCost({ lines, totals, regime: config?.taxRegime }).map((cost) => [cost.productId, cost]),
   );
-  for (const receipt of await receiptsOf(core, invoice)) {
+  for (const receipt of await receptionsOf(core, invoice)) {
     const { purchaseId } = receipt;
     if (receipt.status === 'received') continue;
     // The shop may have held the stock back until an approval that it no longer asks for.
@@ -214,7 +214,7 @@ async function unlessRefused(step: Promise<unknown>) {
   }
 }
 
-async function invoiceableReceipt(core: CoreContext, actor: Actor, purchaseId: string, supplierId: string) {
+async function invoiceableReception(core: CoreContext, actor: Actor, purchaseId: string, supplierId: string) {
   const found = await core.readModelStore.getPurchaseById(purchaseId);
   const receipt = ownRecord(found, actor, `Recepción no encontrada (${purchaseId}).`);
   if (receipt.status === 'draft' || receipt.status === 'cancelled') {

@@ -4,7 +4,7 @@ import { buildVoidedSaleNotification } from '../../domain/notifications';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { paidSoFar, paymentParts, voidSaleModel } from '../../domain/sales/sale-model';
 import { effectiveLayerCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
-import { folioDeTraslado, isUnderWay } from '../../domain/stock/transfers';
+import { isUnderWay, transferFolio } from '../../domain/stock/transfers';
 import type { CoreContext } from '../../types/context';
 import type { VoidSaleCommand } from '../../types/sale-commands';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
@@ -73,7 +73,7 @@ async function assertVoidable(core: CoreContext, { tenantId, saleId, status, ite
   }
   const transfers = await Promise.all(transferIds.map((transferId) => store.getTransferById(transferId)));
   const onTheRoad = transfers.flatMap((transfer) =>
-    transfer && isUnderWay(transfer) ? [folioDeTraslado(transfer)] : [],
+    transfer && isUnderWay(transfer) ? [transferFolio(transfer)] : [],
   );
   if (onTheRoad.length > 0) {
     throw new DomainError(

@@ -23,7 +23,7 @@ import {
   addIncompleteReceiptItem,
   adjustReceiptLineQuantity,
   updateReceivedPurchaseItemCost,
-} from '../../../core/use-cases/purchasing/receipt-corrections';
+} from '../../../core/use-cases/purchasing/reception-corrections';
 import {
   approveReceipt,
   completePurchase,
@@ -32,7 +32,7 @@ import {
   recordIncompleteReceipt,
   saveDraftReceipt,
   updateIncompletePurchaseSupplier,
-} from '../../../core/use-cases/purchasing/receipts';
+} from '../../../core/use-cases/purchasing/receptions';
 import {
   approveInvoiceDiscrepancy,
   cancelSupplierInvoice,

@@ -11,13 +11,13 @@ import {
 import {
   adjustReceiptLineQuantity,
   updateReceivedPurchaseItemCost,
-} from '../../../core/use-cases/purchasing/receipt-corrections';
+} from '../../../core/use-cases/purchasing/reception-corrections';
 import {
   discardDraftReceipt,
   finalizeDraftReceipt,
   recordIncompleteReceipt,
   saveDraftReceipt,
-} from '../../../core/use-cases/purchasing/receipts';
+} from '../../../core/use-cases/purchasing/receptions';
 import {
   cancelSupplierInvoice,
   createSupplierInvoice,
@@ -54,7 +54,7 @@ async function meet(order: 'first' | 'second') {
   for (const till of [second, newcomer]) expect(companyAt(till)).toEqual(seen);
 }
 
-const receiptAt = async (till: Till, purchaseId: string) =>
+const receptionAt = async (till: Till, purchaseId: string) =>
   (await till.readModelStore.getPurchaseById(purchaseId)) ?? expect.fail('No receipt.');
 const stockAt = async (till: Till) =>
   (await till.readModelStore.getStockBalance('shop', 'arroz', 'tienda'))?.quantity ?? 0;
@@ -82,7 +82,7 @@ bothWays('what was counted holds beside the invoice, which then differs', async 
   await adjustReceiptLineQuantity(first, { ...at(first), ...recount });
   const { invoiceId } = await invoiceTen(second, purchaseId);
   await meet(order);
-  expect(await receiptAt(second, purchaseId)).toMatchObject({
+  expect(await receptionAt(second, purchaseId)).toMatchObject({
     status: 'received',
     invoiceId,
     items: [{ quantity: 8, unitCost: 6 }],
@@ -120,7 +120,7 @@ bothWays('a price and a count of one line both stay; of two prices the later one
   for (let minutes = 0; minutes < 120; minutes++) company.pass();
   await updateReceivedPurchaseItemCost(second, { ...at(second), ...line, newUnitCost: 6, newTaxRate: 0.18 });
   await meet(order);
-  expect(await receiptAt(first, purchaseId)).toMatchObject({ items: [{ quantity: 12, unitCost: 6 }] });
+  expect(await receptionAt(first, purchaseId)).toMatchObject({ items: [{ quantity: 12, unitCost: 6 }] });
 });
 
 bothWays('a draft received here and discarded there is received, and its freight counts once', async (order) => {
@@ -129,7 +129,7 @@ bothWays('a draft received here and discarded there is received, and its freight
   await finalizeDraftReceipt(first, { ...at(first), purchaseId });
   await discardDraftReceipt(second, { ...at(second), purchaseId });
   await meet(order);
-  expect(await receiptAt(second, purchaseId)).toMatchObject({ status: 'incomplete' });
+  expect(await receptionAt(second, purchaseId)).toMatchObject({ status: 'incomplete' });
   expect(await stockAt(second)).toBe(10);
 
   const freight = { purchaseIds: [purchaseId], lines: [{ concept: 'Flete', amount: 20, hasInvoice: false }] };
@@ -147,7 +147,7 @@ bothWays('of one invoice entered twice, the one that stays keeps the delivery', 
   const { invoiceId } = await invoiceTen(second, purchaseId);
   await cancelSupplierInvoice(first, { ...at(first), invoiceId: twice, reason: 'Ya estaba' });
   await meet(order);
-  expect(await receiptAt(first, purchaseId)).toMatchObject({ invoiceId });
+  expect(await receptionAt(first, purchaseId)).toMatchObject({ invoiceId });
   expect(await listUnbilledReceipts(first, 'shop')).toEqual([]);
 });
 

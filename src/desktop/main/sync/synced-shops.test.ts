@@ -15,13 +15,13 @@ import { getStoreCreditBalance } from '../../../core/use-cases/documents/store-c
 import {
   addIncompleteReceiptItem,
   adjustReceiptLineQuantity,
-} from '../../../core/use-cases/purchasing/receipt-corrections';
+} from '../../../core/use-cases/purchasing/reception-corrections';
 import {
   approveReceipt,
   finalizeDraftReceipt,
   recordIncompleteReceipt,
   saveDraftReceipt,
-} from '../../../core/use-cases/purchasing/receipts';
+} from '../../../core/use-cases/purchasing/receptions';
 import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
 import { deliverSale } from '../../../core/use-cases/sales/delivery';
 import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';

@@ -1,7 +1,7 @@
 import { roundMoney } from '../../../core/domain/rounding';
 import type { OpenPurchaseOrder, SupplierApRow } from '../../../core/types/payables';
 import type { SupplierReadModel } from '../../../core/types/suppliers';
-import { diaDe } from '../../composables/moments';
+import { dayText } from '../../composables/moments';
 import type { usePos } from '../../stores/pos-store';
 
 /** Somebody to whom money can go from the till: a supplier, for one order or for all unpaid invoices. */
@@ -40,7 +40,7 @@ function payableOrders({ orders }: PayeeRecords, supplierId: string, supplier: s
   const open = orders
     .filter((order) => order.supplierId === supplierId)
     .map((order) => {
-      const date = diaDe(order.createdAt).slice(0, 5);
+      const date = dayText(order.createdAt).slice(0, 5);
       return { ...order, date, name: order.internalNumber || order.documentNumber || `orden del ${date}` };
     });
   return open.map(({ purchaseOrderId, date, name, total, paid, remaining }) => {

@@ -1,4 +1,4 @@
-import { diaISO, horaDe } from '../../composables/moments';
+import { diaISO, timeText } from '../../composables/moments';
 
 const DAY = { day: '2-digit', timeZone: 'UTC' } as const;
 const SHORT = new Intl.DateTimeFormat('es-PE', { ...DAY, weekday: 'short', month: 'short' });
@@ -19,7 +19,7 @@ export const shortDay = (instant: string | undefined) => dayText(instant, SHORT)
 export const longDay = (instant: string | undefined) => dayText(instant, LONG);
 
 /** "21:30"; what can't be read stays as it was stored. */
-export const hora = (instant: string | undefined) => horaDe(instant) || instant || '—';
+export const hora = (instant: string | undefined) => timeText(instant) || instant || '—';
 
 /** "08:00 → 21:30" */
 export const openToClose = ({ openedAt, closedAt }: { openedAt: string; closedAt?: string }) =>

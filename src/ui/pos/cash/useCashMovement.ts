@@ -3,10 +3,10 @@ import { admiteMovimiento, isCashMethod } from '../../../core/domain/cash/cash-s
 import { montoDelEnvase } from '../../../core/domain/cash/containers';
 import type { CashMovementInput } from '../../../core/types/cash';
 import { useMoney } from '../../composables/useMoney';
+import { useSupervisorAuthorization } from '../../composables/useSupervisorAuthorization';
 import { useCanPaySuppliers } from '../../composables/useWorkerRights';
 import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
-import { useSupervisorAuthorization } from '../sales/useSupervisorAuthorization';
 import { listPayees, type Payee, readPayeeRecords } from './payees';
 import type { Containers } from './useContainers';
 import { useShiftMethods } from './useShift';

@@ -1,9 +1,9 @@
-import { descripcionAnticipo, importesDelAnticipo } from '../../../core/domain/documents/advances';
+import { advanceAmounts, descripcionAnticipo } from '../../../core/domain/documents/advances';
 import { roundMoney } from '../../../core/domain/rounding';
 import { layawayDueDate } from '../../../core/domain/sales/commitments';
 import type { ReceiptAdvance, SaleReceipt } from '../../../core/types/receipts';
 import type { SaleAdvance, SaleLine, SaleReadModel } from '../../../core/types/sales';
-import { diaDe, momento } from '../../composables/moments';
+import { dayText, momento } from '../../composables/moments';
 import { letterhead } from '../../print/letterhead';
 import { printHtmlDoc, tellPrintFailure } from '../../print/print-html';
 import { fiscalCodes } from '../../print/qr-sunat';
@@ -78,7 +78,7 @@ async function advancePaper(
   const { customerSnapshot: customer } = sale;
   const head = await letterhead(pos, { logo: 'ticket' });
   // SUNAT wants one line: what will be handed over, and when, isn't settled yet.
-  const { base, igv } = importesDelAnticipo(sale.totals, amount);
+  const { base, igv } = advanceAmounts(sale.totals, amount);
   const codes =
     fiscal &&
     (await fiscalCodes(pos, { ...fiscal, igv, total: amount, fechaISO: at, docCliente: customer?.docNumber }));
@@ -101,7 +101,7 @@ async function advancePaper(
     avisos: [
       { label: 'Total de la venta', value: money(sale.totals.total) },
       { label: 'Pagado hasta hoy', value: money(paid) },
-      ...(due ? [{ label: 'Separado hasta', value: diaDe(due) }] : []),
+      ...(due ? [{ label: 'Separado hasta', value: dayText(due) }] : []),
       { label: 'SALDO', value: money(roundMoney(sale.totals.total - paid)), strong: true },
     ],
   };

@@ -9,8 +9,8 @@ import {
   createPurchaseOrder,
   updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
-import { adjustReceiptLineQuantity } from '../../../core/use-cases/purchasing/receipt-corrections';
-import { recordIncompleteReceipt } from '../../../core/use-cases/purchasing/receipts';
+import { adjustReceiptLineQuantity } from '../../../core/use-cases/purchasing/reception-corrections';
+import { recordIncompleteReceipt } from '../../../core/use-cases/purchasing/receptions';
 import { cancelSupplierInvoice } from '../../../core/use-cases/purchasing/supplier-invoices';
 import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
 import { priceBy, setShownQuantity, shownQuantity } from './invoice-lines';

@@ -30,7 +30,7 @@ interface Catalogue {
 let keys = 0;
 
 /** The received goods at the price known so far, a line for each product of each reception. */
-export function linesOfReceipts(
+export function linesOfReceptions(
   receipts: readonly PurchaseReadModel[],
   { productsById, pricesIncludeIgv, priceBefore }: Catalogue,
 ): InvoiceFormLine[] {

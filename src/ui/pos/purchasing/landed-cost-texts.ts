@@ -23,6 +23,6 @@ export function landedCostSummary({ lines, purchaseLabel }: Pick<LandedCostReadM
     /** None of them is named: the money went from hand to hand. */
     supplier: supplier && withMore(supplier, suppliers.length - 1),
     receipts: receipts.slice(0, 2),
-    moreReceipts: Math.max(0, receipts.length - 2),
+    moreReceptions: Math.max(0, receipts.length - 2),
   };
 }

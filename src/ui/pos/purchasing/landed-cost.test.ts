@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { roundMoney, sumMoney } from '../../../core/domain/rounding';
 import { effectiveLayerCost } from '../../../core/domain/stock/layer-cost';
 import { finalizeDraftLandedCost } from '../../../core/use-cases/purchasing/landed-costs';
-import { recordIncompleteReceipt } from '../../../core/use-cases/purchasing/receipts';
+import { recordIncompleteReceipt } from '../../../core/use-cases/purchasing/receptions';
 import { openPurchasingWindow } from './testing';
 import { useLandedCost } from './useLandedCost';
 
@@ -35,7 +35,7 @@ const openForm = (landedCostId?: string) =>
 it('what is shown of a share is what the goods cost more, and still is when their invoice comes', async () => {
   const { purchaseId } = await receive();
   const form = await openForm();
-  await form.chooseReceipts([purchaseId]);
+  await form.chooseReceptions([purchaseId]);
   const [freight] = form.concepts;
   Object.assign(freight ?? {}, { amount: 118, hasInvoice: true });
   expect(form.spread).toMatchObject({ totalCapitalized: 100, totalCreditableTax: 18 });
@@ -68,7 +68,7 @@ it('a draft stays one, however often its confirmation is refused', async () => {
   const form = await openForm();
   await form.save();
   expect(form.error).toBe('Elige al menos una recepción.');
-  await form.chooseReceipts([purchaseId]);
+  await form.chooseReceptions([purchaseId]);
   await settle();
   // Closing the tab would lose it.
   expect(tabs.tabs[0]?.dirty).toBe(true);

@@ -1,7 +1,7 @@
 import { unitLabel } from '../../../core/domain/catalogue/unit-catalog';
 import type { PurchaseOrderReadModel } from '../../../core/types/purchase-orders';
 import type { PricedPurchaseLine, PurchaseReadModel } from '../../../core/types/purchases';
-import { presentacionConUnidades } from '../../composables/entered-units';
+import { unitWithContent } from '../../composables/entered-units';
 
 /*
  * How purchasing documents and their lines are called.
@@ -12,15 +12,15 @@ const shortId = (id: string, length: number) => id.slice(-length).toUpperCase();
 type NumberedOrder = Pick<PurchaseOrderReadModel, 'purchaseOrderId' | 'internalNumber' | 'documentNumber'>;
 
 /** The order's own number. */
-export const numeroDeOrden = ({ internalNumber, purchaseOrderId }: NumberedOrder) =>
+export const orderNumberOf = ({ internalNumber, purchaseOrderId }: NumberedOrder) =>
   internalNumber ? `#${internalNumber}` : `#OC-${shortId(purchaseOrderId, 4)}`;
 
 /** The number under which the supplier knows the order, where its goods are received. */
-export const referenciaDeOrden = ({ documentNumber, purchaseOrderId }: NumberedOrder) =>
+export const orderReference = ({ documentNumber, purchaseOrderId }: NumberedOrder) =>
   `OC-${documentNumber?.trim() || shortId(purchaseOrderId, 4)}`;
 
 /** A reception's own number, else the one on the supplier's paper. */
-export const numeroDeRecepcion = (
+export const receptionNumberOf = (
   {
     internalNumber,
     documentNumber,
@@ -30,29 +30,26 @@ export const numeroDeRecepcion = (
 ) => (internalNumber && `#${internalNumber}`) || documentNumber || shortId(purchaseId, idLength);
 
 /** The same as the documents that cover a reception name it. */
-export const folioDeRecepcion = ({
+export const receptionFolio = ({
   internalNumber,
   documentNumber,
   purchaseId,
 }: Pick<PurchaseReadModel, 'purchaseId' | 'internalNumber' | 'documentNumber'>) =>
   internalNumber || documentNumber || `R-${shortId(purchaseId, 5)}`;
 
-export const proveedorDe = ({ supplierName }: { supplierName?: string }) => supplierName?.trim() || 'Sin proveedor';
+export const supplierOf = ({ supplierName }: { supplierName?: string }) => supplierName?.trim() || 'Sin proveedor';
 
 type Measured = Pick<PricedPurchaseLine, 'unitCode' | 'baseUnitCode' | 'conversionFactor' | 'baseQuantity'>;
 
 /** The unit of a line, and what it comes to in the stock: "Caja ×12 → 120 Unidad". */
-export const medidaDeLinea = ({ unitCode, baseUnitCode, conversionFactor, baseQuantity }: Measured) =>
+export const lineMeasure = ({ unitCode, baseUnitCode, conversionFactor, baseQuantity }: Measured) =>
   conversionFactor === 1
     ? unitLabel(unitCode)
     : `${unitLabel(unitCode)} ×${conversionFactor} → ${baseQuantity} ${unitLabel(baseUnitCode || unitCode)}`;
 
 /** The same while the quantity is being typed: "Caja · ×12 → 120 Unidad al stock". */
-export function presentacionDeLinea(
-  line: Pick<Measured, 'unitCode' | 'baseUnitCode' | 'conversionFactor'>,
-  quantity: number,
-) {
+export function lineUnitText(line: Pick<Measured, 'unitCode' | 'baseUnitCode' | 'conversionFactor'>, quantity: number) {
   const { unitCode, baseUnitCode, conversionFactor } = line;
-  const text = presentacionConUnidades({ quantity, unitCode, baseUnitCode, conversionFactor });
+  const text = unitWithContent({ quantity, unitCode, baseUnitCode, conversionFactor });
   return conversionFactor === 1 ? text : `${text} al stock`;
 }

@@ -2,7 +2,7 @@ import { DEFAULT_TIME_ZONE, utcToZonedDay, zonedDayStartUtc } from '../../../cor
 import { arrivalOf } from '../../../core/domain/purchasing/purchases';
 import { fold } from '../../../core/domain/text';
 import type { PurchaseListRow } from '../../../core/types/purchases';
-import { folioDeRecepcion } from './purchase-texts';
+import { receptionFolio } from './purchase-texts';
 
 /** A reception that can bear a landed cost, made ready to be searched. */
 export interface ChoosableReception {
@@ -12,7 +12,7 @@ export interface ChoosableReception {
 }
 
 export const choosable = (receipt: PurchaseListRow): ChoosableReception => {
-  const folio = folioDeRecepcion(receipt);
+  const folio = receptionFolio(receipt);
   return { receipt, folio, text: fold(`${folio} ${receipt.supplierName}`) };
 };
 

@@ -5,7 +5,7 @@ import {
   createPurchaseOrder,
   updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
-import { finalizeDraftReceipt, saveDraftReceipt } from '../../../core/use-cases/purchasing/receipts';
+import { finalizeDraftReceipt, saveDraftReceipt } from '../../../core/use-cases/purchasing/receptions';
 import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
 import { openPurchasingWindow } from './testing';
 import { useReceivedGoods } from './useReceivedGoods';

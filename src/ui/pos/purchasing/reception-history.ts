@@ -1,10 +1,10 @@
 import { almacenesDeCompra, arrivalOf } from '../../../core/domain/purchasing/purchases';
-import { folioDeTraslado } from '../../../core/domain/stock/transfers';
+import { transferFolio } from '../../../core/domain/stock/transfers';
 import { compareText, fold } from '../../../core/domain/text';
 import type { PurchaseListRow, PurchaseStatus } from '../../../core/types/purchases';
 import type { TransferReadModel, TransferStatus } from '../../../core/types/transfers';
 import { inSteps } from '../../composables/rests';
-import { numeroDeRecepcion, proveedorDe } from './purchase-texts';
+import { receptionNumberOf, supplierOf } from './purchase-texts';
 
 /** Goods that came in: from a supplier, or from another warehouse. */
 export interface ReceptionHistoryRow {
@@ -45,7 +45,7 @@ const TRANSFER_STATES: Partial<Record<TransferStatus, ReceptionState>> = {
 
 type NameOf = (id: string) => string;
 
-function receiptRow(receipt: PurchaseListRow, placeOf: NameOf): ReceptionHistoryRow | undefined {
+function receptionRow(receipt: PurchaseListRow, placeOf: NameOf): ReceptionHistoryRow | undefined {
   const state = RECEIPT_STATES[receipt.status];
   if (!state) return undefined;
   const placeIds = receipt.locationIds.length > 0 ? receipt.locationIds : almacenesDeCompra({ ...receipt, items: [] });
@@ -53,8 +53,8 @@ function receiptRow(receipt: PurchaseListRow, placeOf: NameOf): ReceptionHistory
     id: `p:${receipt.purchaseId}`,
     kind: 'compra',
     sourceId: receipt.purchaseId,
-    docNumber: numeroDeRecepcion(receipt),
-    origin: proveedorDe(receipt),
+    docNumber: receptionNumberOf(receipt),
+    origin: supplierOf(receipt),
     destination: placeIds.map(placeOf).join(', '),
     placeIds,
     lines: receipt.itemCount,
@@ -73,7 +73,7 @@ function transferRow(transfer: TransferReadModel, placeOf: NameOf): ReceptionHis
     id: `t:${transferId}`,
     kind: 'transferencia',
     sourceId: transferId,
-    docNumber: folioDeTraslado(transfer),
+    docNumber: transferFolio(transfer),
     origin: placeOf(transfer.sourceLocationId),
     destination: placeOf(destinationLocationId),
     placeIds: [destinationLocationId],
@@ -92,7 +92,7 @@ export async function receptionHistory(
   placeOf: NameOf,
 ): Promise<ReceptionHistoryRow[]> {
   const rows: (ReceptionHistoryRow | undefined)[] = transfers.map((transfer) => transferRow(transfer, placeOf));
-  for await (const part of inSteps(receipts)) rows.push(...part.map((receipt) => receiptRow(receipt, placeOf)));
+  for await (const part of inSteps(receipts)) rows.push(...part.map((receipt) => receptionRow(receipt, placeOf)));
   return rows.filter((row) => row !== undefined).sort((one, other) => compareText(other.date, one.date));
 }
 

@@ -1,10 +1,10 @@
 import { etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels';
-import { folioDeTraslado, inTransit, isUnderWay } from '../../../core/domain/stock/transfers';
+import { inTransit, isUnderWay, transferFolio } from '../../../core/domain/stock/transfers';
 import { compareText, fold } from '../../../core/domain/text';
 import type { LocationReadModel } from '../../../core/types/locations';
 import type { TransferReadModel } from '../../../core/types/transfers';
 import type { FollowedOrder } from './orders-under-way';
-import { proveedorDe, referenciaDeOrden } from './purchase-texts';
+import { orderReference, supplierOf } from './purchase-texts';
 
 /** A document whose goods can be received. */
 export interface ReceptionTrayRow {
@@ -43,8 +43,8 @@ function orderRow(followed: FollowedOrder): Omit<ReceptionTrayRow, 'text'> {
     id: `o:${order.purchaseOrderId}`,
     kind: 'compra',
     sourceId: order.purchaseOrderId,
-    docNumber: `#${referenciaDeOrden(order)}`,
-    origin: proveedorDe(order),
+    docNumber: `#${orderReference(order)}`,
+    origin: supplierOf(order),
     destination: '',
     lines: pending.pendingLines.length,
     date: order.approvedAt ?? order.createdAt,
@@ -63,7 +63,7 @@ function transferRow(
     id: `t:${transferId}`,
     kind: 'transferencia',
     sourceId: transferId,
-    docNumber: folioDeTraslado(transfer),
+    docNumber: transferFolio(transfer),
     origin: placeOf(transfer.sourceLocationId),
     destination: placeOf(destinationLocationId),
     destinationId: destinationLocationId,

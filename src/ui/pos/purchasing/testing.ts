@@ -27,7 +27,7 @@ import {
   discardDraftReceipt,
   finalizeDraftReceipt,
   saveDraftReceipt,
-} from '../../../core/use-cases/purchasing/receipts';
+} from '../../../core/use-cases/purchasing/receptions';
 import {
   createSupplierInvoice,
   listSupplierInvoices,

@@ -18,7 +18,7 @@ import { useTenantConfig } from '../../composables/useTenantConfig';
 import { usePos } from '../../stores/pos-store';
 import { useOwnTab } from '../../tabs/useOwnTab';
 import { type PricesBefore, pricesBefore, readPricesBefore } from './cancelled-prices';
-import { type InvoiceFormLine, linesOfReceipts, splitOf } from './invoice-lines';
+import { type InvoiceFormLine, linesOfReceptions, splitOf } from './invoice-lines';
 import { useSupplierPaper } from './supplier-paper';
 import { useCreditNotes } from './useCreditNotes';
 import { useSuppliers } from './useSuppliers';
@@ -157,7 +157,7 @@ export function useInvoiceForm() {
   function choose(chosen: readonly PurchaseReadModel[]) {
     receipts.value = chosen;
     typedTotal.value = 0;
-    lines.value = linesOfReceipts(chosen, {
+    lines.value = linesOfReceptions(chosen, {
       productsById: catalogue.productsById.value,
       pricesIncludeIgv: pricesIncludeIgv.value,
       priceBefore: pricesBefore(chosen, before.value),

@@ -58,7 +58,7 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
   /** Looked for once: from then on the form belongs to whoever types in it. */
   let isFound = !opened.landedCostId;
 
-  async function readReceipts(purchaseIds: readonly string[]) {
+  async function readReceptions(purchaseIds: readonly string[]) {
     const found = purchaseIds.length > 0 ? await pos.listPurchasesDetailed({ purchaseIds: [...purchaseIds] }) : [];
     receipts.value = found.sort(newestFirst);
   }
@@ -72,7 +72,7 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
         .sort(newestFirst);
       documents.value = landedCosts;
       const stored = isFound ? undefined : landedCosts.find(({ landedCostId }) => landedCostId === opened.landedCostId);
-      await readReceipts(stored?.purchaseIds ?? receipts.value.map(({ purchaseId }) => purchaseId));
+      await readReceptions(stored?.purchaseIds ?? receipts.value.map(({ purchaseId }) => purchaseId));
       if (stored?.status === 'draft') {
         draftId.value = stored.landedCostId;
         concepts.value = stored.lines.length > 0 ? stored.lines.map(storedConcept) : [newConcept('Flete')];
@@ -117,7 +117,7 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
     notice.value = text;
     refusal.value = '';
   }
-  function assertReceipts() {
+  function assertReceptions() {
     say();
     if (receipts.value.length === 0) throw new Error('Elige al menos una recepción.');
   }
@@ -148,10 +148,10 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
       }),
     ),
 
-    chooseReceipts: (chosen: readonly string[]) =>
+    chooseReceptions: (chosen: readonly string[]) =>
       run(async () => {
         say();
-        await readReceipts(chosen);
+        await readReceptions(chosen);
       }),
     addConcept: () => concepts.value.push(newConcept()),
     removeConcept(row: ConceptRow) {
@@ -160,14 +160,14 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
 
     save: () =>
       run(async () => {
-        assertReceipts();
+        assertReceptions();
         if (named().length === 0) throw new Error('Agrega al menos un concepto.');
         const { internalNumber } = await saveDraft();
         say(`Borrador ${internalNumber} guardado.`);
       }),
     confirm: () =>
       run(async () => {
-        assertReceipts();
+        assertReceptions();
         const priced = named().filter(({ amount }) => amount > 0);
         if (priced.length === 0) throw new Error('Agrega al menos un concepto con descripción y monto.');
         if (draftId.value) {

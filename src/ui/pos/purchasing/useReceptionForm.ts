@@ -25,7 +25,7 @@ import {
   receivedLine,
 } from './incoming-lines';
 import { type FollowedOrder, readOrder } from './orders-under-way';
-import { referenciaDeOrden } from './purchase-texts';
+import { orderReference } from './purchase-texts';
 import { expectedAtBegin, mayComeIn } from './received-meanwhile';
 import { mayReplaceDraft } from './saved-meanwhile';
 import { useGuardado } from './useGuardado';
@@ -205,7 +205,7 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
     async pickOrder(followed: FollowedOrder) {
       takeOrder(followed);
       const { purchaseOrderId, locationId: place } = followed.order;
-      tab.setData({ purchaseOrderId }, `Recepción · ${referenciaDeOrden(followed.order)}`);
+      tab.setData({ purchaseOrderId }, `Recepción · ${orderReference(followed.order)}`);
       await site.cargarLocales(place);
     },
     dropOrder() {

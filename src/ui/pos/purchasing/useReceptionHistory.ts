@@ -7,7 +7,7 @@ import { useOperatorName } from '../../composables/useOperatorName';
 import { useReload } from '../../composables/useReload';
 import { usePos } from '../../stores/pos-store';
 import { type ReceptionHistoryRow, receptionHistory, searchedTexts } from './reception-history';
-import { useReceiptsWith } from './useReceiptsWith';
+import { useReceptionsWith } from './useReceptionsWith';
 
 /** What came in at the warehouses that the worker may see. */
 export function useReceptionHistory() {
@@ -41,7 +41,7 @@ export function useReceptionHistory() {
   );
 
   const term = computed(() => fold(filter.search));
-  const withProduct = useReceiptsWith(() => term.value);
+  const withProduct = useReceptionsWith(() => term.value);
 
   const texts = computed(() => searchedTexts(rows.value, operatorOf));
   const matches = ({ id, sourceId }: ReceptionHistoryRow) =>

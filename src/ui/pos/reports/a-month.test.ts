@@ -18,8 +18,8 @@ import { voidSale } from '../../../core/use-cases/sales/void-sale';
 import { comparacionDePeriodo, ventanaDePeriodo } from '../../composables/periodo';
 import { openTestWindow } from '../../stores/testing';
 import { categoryMargins } from './category-margins';
-import { lineasDeResumen } from './comprobante-rows';
-import { hojasDeComprobantes } from './comprobante-sheets';
+import { summaryLines } from './comprobante-rows';
+import { comprobanteSheets } from './comprobante-sheets';
 import { hojasDeRentabilidad } from './profitability-sheets';
 import { type WorkbookSheet, writeWorkbook } from './workbook';
 
@@ -150,7 +150,7 @@ it('profit: each product, the whole, and the month before', async () => {
 });
 
 it('documents: six boletas, four returns and a reversal leave what customers paid', () => {
-  expect(lineasDeResumen(documents)).toEqual([
+  expect(summaryLines(documents)).toEqual([
     { label: 'Boletas', cantidad: 6, base: 240, igv: 43.2, total: 283.2 },
     { label: 'Facturas', cantidad: 0, base: 0, igv: 0, total: 0 },
     { label: 'Notas de crédito', cantidad: 5, base: -70, igv: -12.6, total: -82.6 },
@@ -226,7 +226,7 @@ describe('the workbook', () => {
   });
 
   it('of documents has dates as dates, and rows that add up to the net', () => {
-    const book = opened(hojasDeComprobantes({ ...asked, lugar: 'Tienda', report: documents }));
+    const book = opened(comprobanteSheets({ ...asked, lugar: 'Tienda', report: documents }));
     expect(book.rows('Resumen').slice(5)).toEqual([
       ['Tipo', 'Cantidad', 'Base', 'IGV', 'Total'],
       ['Boletas', 6, 240, 43.2, 283.2],

@@ -15,10 +15,10 @@ export interface CategoryMarginRow {
   marginPct: number;
 }
 
-export const SIN_CATEGORIA = 'Sin categoría';
+export const NO_CATEGORY = 'Sin categoría';
 
 function add(groups: Map<string, CategoryMarginRow>, { category, unitsSold, revenue, cost, margin }: ProductProfitRow) {
-  const name = category || SIN_CATEGORIA;
+  const name = category || NO_CATEGORY;
   const group = groups.get(name) ?? { name, skuCount: 0, units: 0, revenue: 0, cost: 0, utilidad: 0, marginPct: 0 };
   groups.set(name, group);
   group.skuCount += 1;

@@ -21,13 +21,13 @@ export const ESTADOS: Readonly<Record<FiscalDocumentStatus, string>> = {
   voided: 'Anulado',
 };
 
-export const tipoDe = ({ tipo, adelanto }: Pick<ComprobanteRow, 'tipo' | 'adelanto'>) =>
+export const documentKindOf = ({ tipo, adelanto }: Pick<ComprobanteRow, 'tipo' | 'adelanto'>) =>
   adelanto ? `${TIPOS[tipo]} · adelanto` : TIPOS[tipo];
 
 type Amounts = Pick<ComprobanteSums, 'base' | 'igv' | 'total'>;
 
 /** Credit notes take away; nothing stays a plain zero. */
-export function conSigno({ tipo, base, igv, total }: Amounts & { tipo: ComprobanteKind }): Amounts {
+export function signedAmounts({ tipo, base, igv, total }: Amounts & { tipo: ComprobanteKind }): Amounts {
   const signed = (amount: number) => (tipo === 'nota_credito' && amount !== 0 ? -amount : amount);
   return { base: signed(base), igv: signed(igv), total: signed(total) };
 }
@@ -35,7 +35,7 @@ export function conSigno({ tipo, base, igv, total }: Amounts & { tipo: Comproban
 const hasNumber = (tipo: ComprobanteKind) => tipo !== 'sin_comprobante' && tipo !== 'sin_numero';
 
 /** Whether a document is part of what is declared. */
-export const entraEnElNeto = ({ tipo, suma }: Pick<ComprobanteRow, 'tipo' | 'suma'>) => suma && hasNumber(tipo);
+export const countsInNet = ({ tipo, suma }: Pick<ComprobanteRow, 'tipo' | 'suma'>) => suma && hasNumber(tipo);
 
 /** A line of the summary. Documents that don't count tell no base and no IGV. */
 export interface LineaDeResumen extends Pick<ComprobanteSums, 'cantidad' | 'total'> {
@@ -47,11 +47,11 @@ export interface LineaDeResumen extends Pick<ComprobanteSums, 'cantidad' | 'tota
 }
 
 /** The documents by kind, their net, and what doesn't enter into it. */
-export function lineasDeResumen({ resumen, neto, noValidos }: ComprobantesReport): LineaDeResumen[] {
+export function summaryLines({ resumen, neto, noValidos }: ComprobantesReport): LineaDeResumen[] {
   const line = (sums: ComprobantesReport['resumen'][number]) => ({
     label: TIPOS[sums.tipo],
     cantidad: sums.cantidad,
-    ...conSigno(sums),
+    ...signedAmounts(sums),
   });
   return [
     ...resumen.filter(({ tipo }) => hasNumber(tipo)).map(line),
@@ -66,7 +66,7 @@ export function lineasDeResumen({ resumen, neto, noValidos }: ComprobantesReport
 }
 
 /** Of a period too long to list; empty where every document is a row. */
-export const avisoDeNoListadas = ({ filas, noListadas }: Pick<ComprobantesReport, 'filas' | 'noListadas'>) =>
+export const unlistedNotice = ({ filas, noListadas }: Pick<ComprobantesReport, 'filas' | 'noListadas'>) =>
   noListadas
     ? `Se listan los ${filas.length} comprobantes más recientes. El resumen cuenta también los otros ${noListadas}: para verlos, elige un período más corto.`
     : '';

@@ -1,7 +1,7 @@
 import type { ComprobantesReport } from '../../../core/types/fiscal-report';
-import { avisoDeNoListadas, conSigno, ESTADOS, entraEnElNeto, lineasDeResumen, tipoDe } from './comprobante-rows';
+import { countsInNet, documentKindOf, ESTADOS, signedAmounts, summaryLines, unlistedNotice } from './comprobante-rows';
 import type { WorkbookRow, WorkbookSheet } from './workbook';
-import { fechaDeHoja } from './workbook-names';
+import { sheetDate } from './workbook-names';
 
 export interface ComprobantesParaExcel {
   periodo: string;
@@ -16,8 +16,8 @@ export interface ComprobantesParaExcel {
  * A period's documents as an accountant goes on working with them: the summary, and each document in a row. The rows
  * that are marked as part of the net add up to it.
  */
-export function hojasDeComprobantes({ periodo, lugar, generado, report }: ComprobantesParaExcel): WorkbookSheet[] {
-  const notice = avisoDeNoListadas(report);
+export function comprobanteSheets({ periodo, lugar, generado, report }: ComprobantesParaExcel): WorkbookSheet[] {
+  const notice = unlistedNotice(report);
   const resumen: WorkbookRow[] = [
     ['Comprobantes', undefined, undefined, undefined, undefined],
     ['Período', periodo],
@@ -25,7 +25,7 @@ export function hojasDeComprobantes({ periodo, lugar, generado, report }: Compro
     ['Generado', generado],
     [],
     ['Tipo', 'Cantidad', 'Base', 'IGV', 'Total'],
-    ...lineasDeResumen(report).map(({ label, cantidad, base, igv, total }) => [label, cantidad, base, igv, total]),
+    ...summaryLines(report).map(({ label, cantidad, base, igv, total }) => [label, cantidad, base, igv, total]),
   ];
   const documentos: WorkbookRow[] = [
     [
@@ -33,11 +33,11 @@ export function hojasDeComprobantes({ periodo, lugar, generado, report }: Compro
       ...['Base', 'IGV', 'Total', 'Estado', 'En el neto'],
     ],
     ...report.filas.map((row) => {
-      const { base, igv, total } = conSigno(row);
+      const { base, igv, total } = signedAmounts(row);
       return [
-        ...[fechaDeHoja(row.fecha), tipoDe(row), row.numero || undefined, row.numeroInterno],
+        ...[sheetDate(row.fecha), documentKindOf(row), row.numero || undefined, row.numeroInterno],
         ...[row.cliente ?? 'Público general', row.docCliente, base, igv, total],
-        ...[row.estado && ESTADOS[row.estado], entraEnElNeto(row) ? 'Sí' : 'No'],
+        ...[row.estado && ESTADOS[row.estado], countsInNet(row) ? 'Sí' : 'No'],
       ];
     }),
     ...(notice ? [[], [undefined, notice]] : []),

@@ -1,8 +1,8 @@
 import { roundTo } from '../../../core/domain/rounding';
 import type { ProductProfitRow, ProfitTotals } from '../../../core/types/profitability';
-import { type CategoryMarginRow, SIN_CATEGORIA } from './category-margins';
+import { type CategoryMarginRow, NO_CATEGORY } from './category-margins';
 import type { WorkbookRow, WorkbookSheet } from './workbook';
-import { nombreDeHoja } from './workbook-names';
+import { sheetName } from './workbook-names';
 
 export type ProfitabilitySheet = WorkbookSheet;
 
@@ -26,7 +26,7 @@ export interface RentabilidadParaExcel {
 const percent = (value: number) => roundTo(value, 1);
 
 /** A product's part of the whole profit, in percent; of a loss nobody has a part. */
-export const aporte = ({ margin }: Pick<ProductProfitRow, 'margin'>, utilidadTotal: number) =>
+export const profitShare = ({ margin }: Pick<ProductProfitRow, 'margin'>, utilidadTotal: number) =>
   utilidadTotal > 0 ? (margin / utilidadTotal) * 100 : 0;
 
 function resumen({ periodo, local, generado, igvCredit, summary }: RentabilidadParaExcel): ProfitabilitySheet {
@@ -59,10 +59,10 @@ function porProducto({ productos, utilidadTotal, busqueda }: RentabilidadParaExc
       ...['Ajustes de costo', 'Ajustes c/IGV', 'Utilidad c/IGV', 'Utilidad', 'Aporte a la utilidad %', 'Margen %'],
     ],
     ...productos.map((row) => [
-      ...[row.name, row.sku, row.category || SIN_CATEGORIA, row.unitsSold],
+      ...[row.name, row.sku, row.category || NO_CATEGORY, row.unitsSold],
       ...[row.revenue, row.revenueGross, row.cost, row.costGross],
       ...[row.costAdjustment, row.costAdjustmentGross, row.cashMargin, row.margin],
-      ...[percent(aporte(row, utilidadTotal)), percent(row.marginPct)],
+      ...[percent(profitShare(row, utilidadTotal)), percent(row.marginPct)],
     ]),
     ...(search ? [[], [`Filtrado por la búsqueda «${search}»`]] : []),
   ];
@@ -101,4 +101,4 @@ export const hojasDeRentabilidad = (report: RentabilidadParaExcel): Profitabilit
   ...(report.categorias.length > 0 ? [porCategoria(report)] : []),
 ];
 
-export const nombreDeArchivo = (periodo: string, local: string) => nombreDeHoja('rentabilidad', periodo, local);
+export const nombreDeArchivo = (periodo: string, local: string) => sheetName('rentabilidad', periodo, local);

@@ -11,11 +11,11 @@ import { useRowSearch } from '../../composables/useRowSearch';
 import { useToday } from '../../composables/useToday';
 import { usePos } from '../../stores/pos-store';
 import { useTabActions } from '../../tabs/useTabActions';
-import { avisoDeNoListadas, lineasDeResumen } from './comprobante-rows';
-import { hojasDeComprobantes } from './comprobante-sheets';
+import { summaryLines, unlistedNotice } from './comprobante-rows';
+import { comprobanteSheets } from './comprobante-sheets';
 import { saveWorkbook } from './save-workbook';
 import { useReport } from './use-report';
-import { nombreDeHoja } from './workbook-names';
+import { sheetName } from './workbook-names';
 
 const windowOf = (periodo: Periodo) => ({ label: etiquetaDePeriodo(periodo), ...ventanaDePeriodo(periodo) });
 
@@ -91,20 +91,20 @@ export function useComprobantes() {
     exporting.run(async () => {
       if (!report.value || !answered.value) return;
       const { period: asked, locationId: id } = answered.value;
-      const sheets = hojasDeComprobantes({
+      const sheets = comprobanteSheets({
         periodo: asked.label,
         lugar: id ? nameOfPlace(id) : allPlaces.value,
         generado: momento(new Date().toISOString()),
         report: report.value,
       });
-      await saveWorkbook(nombreDeHoja('comprobantes', asked.label, id && nameOfPlace(id)), sheets);
+      await saveWorkbook(sheetName('comprobantes', asked.label, id && nameOfPlace(id)), sheets);
     });
 
   return proxyRefs({
     ...{ periodo, locationId, places, search, title },
     placeLabel: computed(() => (soloFacturacion.value ? 'Local' : 'Almacén')),
-    summary: computed(() => report.value && lineasDeResumen(report.value)),
-    unlisted: computed(() => (report.value ? avisoDeNoListadas(report.value) : '')),
+    summary: computed(() => report.value && summaryLines(report.value)),
+    unlisted: computed(() => (report.value ? unlistedNotice(report.value) : '')),
     ...{ documents, shown, outdated, loading, error },
     ...{ open, openError: opening.error },
     ...{ exportar, exporting: exporting.busy, exportError: exporting.error },

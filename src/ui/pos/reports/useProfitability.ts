@@ -13,7 +13,7 @@ import { hojasDeRentabilidad, nombreDeArchivo } from './profitability-sheets';
 import { saveWorkbook } from './save-workbook';
 import { useReport } from './use-report';
 
-export const TODOS_LOS_LOCALES = 'Todos los locales';
+export const ALL_SITES = 'Todos los locales';
 
 /** A period and the one before, up to the moment at which it was chosen: news in between don't move its end. */
 const spansOf = (periodo: Periodo) => ({ label: etiquetaDePeriodo(periodo), ...comparacionDePeriodo(periodo) });
@@ -70,7 +70,7 @@ export function useProfitability() {
       const local = id ? nameOfSite(id) : '';
       const sheets = hojasDeRentabilidad({
         periodo: asked.label,
-        local: local || TODOS_LOS_LOCALES,
+        local: local || ALL_SITES,
         generado: momento(new Date().toISOString()),
         igvCredit: report.value.igvCredit,
         summary: report.value.summary,

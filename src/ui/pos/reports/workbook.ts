@@ -11,7 +11,7 @@ export interface WorkbookSheet {
   montos: readonly number[];
   /** Already times a hundred. */
   porcentajes?: readonly number[];
-  /** Moments as `fechaDeHoja` gives them. */
+  /** Moments as `sheetDate` gives them. */
   fechas?: readonly number[];
   /** Rows whose numbers are no money although they stand in such a column. */
   filasSinMonto?: readonly number[];

@@ -4,6 +4,7 @@ import type { OccasionalCustomer } from '../../../core/types/sales';
 import { CONTROL_DE_CAJA_ACTIVO } from '../../composables/control-de-caja';
 import { useAction } from '../../composables/useAction';
 import { useOperationMode } from '../../composables/useOperationMode';
+import { useSupervisorAuthorization } from '../../composables/useSupervisorAuthorization';
 import { useQuotationMode } from '../documents/quotations/useQuotationMode';
 import { invoiceDataOf } from './buyer';
 import { useCorreccionVenta } from './correction/useCorreccionVenta';
@@ -14,7 +15,6 @@ import { useSaleActions } from './useSaleActions';
 import { useSaleAmounts, useStoreCredit } from './useSaleAmounts';
 import { useSalePriceList } from './useSalePriceList';
 import { useSalePricing } from './useSalePricing';
-import { useSupervisorAuthorization } from './useSupervisorAuthorization';
 
 /**
  * The sale of one tab: its draft, its prices, and all that can be done with it. The tab's host holds it, so that the

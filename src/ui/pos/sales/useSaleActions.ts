@@ -6,6 +6,7 @@ import type { AddPaymentCommand } from '../../../core/types/sale-commands';
 import type { PaymentInput, SaleReadModel } from '../../../core/types/sales';
 import type { Action } from '../../composables/useAction';
 import { confirmar } from '../../composables/usePrompt';
+import type { SupervisorAuthorization } from '../../composables/useSupervisorAuthorization';
 import { formatError } from '../../stores/format-error';
 import { usePos } from '../../stores/pos-store';
 import { autoPrintAdvanceTicket, autoPrintSaleTicket } from '../documents/auto-print-sale';
@@ -14,7 +15,6 @@ import { buyerIsKnown } from './buyer-document';
 import type { CobroRequest } from './cobro-request';
 import { advancePaid, clearSaleDraft, isFrozen, type SaleDraft, toSaleItems } from './sale-draft';
 import type { SalePriceList } from './useSalePriceList';
-import type { SupervisorAuthorization } from './useSupervisorAuthorization';
 
 interface SaleContext {
   draft: SaleDraft;

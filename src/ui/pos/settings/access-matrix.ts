@@ -1,7 +1,7 @@
 import type { NavAccess, NavAccessLevel } from '../../../core/types/tenant-config';
 import { changedFields } from '../../composables/changed-fields';
+import type { Edit } from '../../composables/useSettingsCard';
 import { NAV_GROUPS } from '../../tabs/nav-groups';
-import type { Edit } from './useSettingsCard';
 
 export interface AccessDraft {
   /** By module. */

@@ -3,8 +3,8 @@ import { normalizeEmissionPoints } from '../../../core/domain/settings/policies'
 import { DEFAULT_CUSTOMER_DOC_THRESHOLD } from '../../../core/domain/tax';
 import type { FiscalSeriesDeclared } from '../../../core/types/backend-services';
 import type { EmissionPoint, FiscalSeries, PolicyChanges } from '../../../core/types/tenant-config';
+import type { Edit, StoredConfig } from '../../composables/useSettingsCard';
 import { mergeRows } from './merge-rows';
-import type { Edit, StoredConfig } from './useSettingsCard';
 
 /** An emission point as it is edited: a text for everything that may be missing. */
 export type PointRow = Pick<EmissionPoint, 'series' | 'label'> & { terminalId: string } & Required<FiscalSeries>;

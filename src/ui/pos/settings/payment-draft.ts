@@ -1,8 +1,8 @@
 import { roundMoney } from '../../../core/domain/rounding';
 import { cleanPaymentMethods } from '../../../core/domain/sales/payment-methods';
 import type { PaymentMethod } from '../../../core/types/tenant-config';
+import type { Edit, StoredConfig } from '../../composables/useSettingsCard';
 import { mergeRows } from './merge-rows';
-import type { Edit, StoredConfig } from './useSettingsCard';
 
 /** A method as it is edited: its cap as typed, and whether its code can still be chosen. */
 export type MethodRow = Omit<PaymentMethod, 'movementLimit'> & { movementLimit: number | ''; isNew?: boolean };

@@ -9,8 +9,8 @@ import type {
   TenantConfig,
 } from '../../../core/types/tenant-config';
 import { changedFields } from '../../composables/changed-fields';
+import type { Edit, StoredConfig } from '../../composables/useSettingsCard';
 import type { ChoiceField } from './policy-choices';
-import type { Edit, StoredConfig } from './useSettingsCard';
 
 /** A number field gives its number, or an empty text. */
 type Typed<Figures> = { [Field in keyof Figures]: number | '' };

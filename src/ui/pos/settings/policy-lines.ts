@@ -1,9 +1,9 @@
 import { etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels';
 import type { LocationReadModel } from '../../../core/types/locations';
+import type { StoredConfig } from '../../composables/useSettingsCard';
 import { type ChoiceField, choiceText, RETURN_REASONS } from './policy-choices';
 import { policiesOf } from './policy-draft';
 import { timeIn } from './time-zones';
-import type { StoredConfig } from './useSettingsCard';
 
 export interface PolicyLine {
   label: string;

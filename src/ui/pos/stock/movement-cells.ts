@@ -6,10 +6,10 @@ type Traced = Pick<StockMovementReadModel, 'serialNumbers' | 'lotCode'>;
 const MARKS: Readonly<Record<string, string>> = { in: '+', out: '−' };
 
 /** "+8", "−3"; "±" where goods neither came nor left. */
-export const cantidadConMarca = ({ type, quantity }: Moved) => `${MARKS[type] ?? '±'}${quantity}`;
+export const markedQuantity = ({ type, quantity }: Moved) => `${MARKS[type] ?? '±'}${quantity}`;
 
 /** Which units it were, as far as they are told apart. */
-export const rastroDeFila = ({ serialNumbers, lotCode }: Traced) => {
+export const rowTracking = ({ serialNumbers, lotCode }: Traced) => {
   if (serialNumbers?.length) return `Series: ${serialNumbers.join(', ')}`;
   return lotCode ? `Lote ${lotCode}` : '';
 };

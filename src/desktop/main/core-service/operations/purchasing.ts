@@ -31,7 +31,7 @@ import {
   addIncompleteReceiptItem,
   adjustReceiptLineQuantity,
   updateReceivedPurchaseItemCost,
-} from '../../../../core/use-cases/purchasing/receipt-corrections';
+} from '../../../../core/use-cases/purchasing/reception-corrections';
 import {
   approveReceipt,
   completePurchase,
@@ -40,7 +40,7 @@ import {
   recordIncompleteReceipt,
   saveDraftReceipt,
   updateIncompletePurchaseSupplier,
-} from '../../../../core/use-cases/purchasing/receipts';
+} from '../../../../core/use-cases/purchasing/receptions';
 import {
   approveInvoiceDiscrepancy,
   cancelSupplierInvoice,

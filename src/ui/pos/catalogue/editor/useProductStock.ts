@@ -5,7 +5,7 @@ import type { InventoryRow, OpenLayerRow, ProductLedgerView, UnitOrigin } from '
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { StockCommitment } from '../../../../core/types/stock';
 import { LATEST_MOVEMENTS, latestMovements } from '../../../composables/latest-movements';
-import { barrasDeStock, seriesEnStock, stockPorAlmacen } from '../../../composables/stock-places';
+import { serialsInStock, stockBars, stockPorAlmacen } from '../../../composables/stock-places';
 import { useReload } from '../../../composables/useReload';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { usePos } from '../../../stores/pos-store';
@@ -109,7 +109,7 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
   const total = computed(() => roundMoney(owned.value.reduce((sum, { quantity }) => sum + quantity, 0)));
 
   const places = computed(() =>
-    barrasDeStock([...stockPorAlmacen(owned.value)].filter(([, quantity]) => quantity !== 0)).map((bar) => ({
+    stockBars([...stockPorAlmacen(owned.value)].filter(([, quantity]) => quantity !== 0)).map((bar) => ({
       ...bar,
       label: placeLabel(bar.locationId),
       held: heldIn(bar.locationId),
@@ -127,7 +127,7 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
     movements: computed(() => latestMovements(ledger.value, stockPorAlmacen(balances.value), MOVEMENTS_SHOWN)),
     lots: computed(() => lotsOf(layers.value)),
     serials: computed(() =>
-      seriesEnStock(layers.value, placeLabel).map((unit) => ({ ...unit, origin: origins.value.get(unit.serial) })),
+      serialsInStock(layers.value, placeLabel).map((unit) => ({ ...unit, origin: origins.value.get(unit.serial) })),
     ),
     /** Those of the open list; nothing while they are being read. */
     heldSales: computed(() => {

@@ -3,7 +3,7 @@ import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
-import { type EntregaLinea, entregaLineas, resultadoDeEntrega, seEntrega, totalesDeEntrega } from './entrega-lineas';
+import { deliveryLines, deliveryOutcome, deliveryTotals, type EntregaLinea, isHandedOver } from './delivery-lines';
 
 /** Hands over the goods that a paid sale still owes, all of them or some. */
 export function useEntrega(saleId: string) {
@@ -22,19 +22,19 @@ export function useEntrega(saleId: string) {
       lines.value = [];
       if (sale?.kind !== 'venta') throw new Error('No se encontró la venta.');
       number.value = sale.number;
-      lines.value = entregaLineas(sale);
+      lines.value = deliveryLines(sale);
     },
     // Only at a return to the tab: another till's change must not empty the fields under the worker's hands.
     { areas: [], everyShow: true },
   );
 
-  const totals = computed(() => totalesDeEntrega(lines.value));
+  const totals = computed(() => deliveryTotals(lines.value));
 
   const confirm = () =>
     run(async () => {
-      const result = resultadoDeEntrega(totals.value, number.value);
+      const result = deliveryOutcome(totals.value, number.value);
       const leaving = lines.value
-        .map((line) => ({ lineIndex: line.lineIndex, quantity: seEntrega(line) }))
+        .map((line) => ({ lineIndex: line.lineIndex, quantity: isHandedOver(line) }))
         .filter(({ quantity }) => quantity > 0);
       await pos.deliverSale({ saleId, lines: leaving });
       done.value = result;

@@ -1,6 +1,6 @@
 import { layawayDueDate } from '../../../../core/domain/sales/commitments';
 import type { SaleReceipt } from '../../../../core/types/receipts';
-import { diaDe } from '../../../composables/moments';
+import { dayText } from '../../../composables/moments';
 
 const DAY_MS = 86_400_000;
 
@@ -19,7 +19,7 @@ export function plazoDe(inicio: string | undefined, dias: number): Plazo {
 }
 
 /** " · apartado hasta 05/03/2025", while the customer may still come for the goods. */
-export function apartadoHasta({ status, advances, layawayDays }: SaleReceipt) {
+export function heldUntil({ status, advances, layawayDays }: SaleReceipt) {
   const due = status === 'open' && layawayDueDate({ advances, layawayDays });
-  return due ? ` · apartado hasta ${diaDe(due)}` : '';
+  return due ? ` · apartado hasta ${dayText(due)}` : '';
 }

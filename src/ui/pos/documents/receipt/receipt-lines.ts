@@ -8,7 +8,7 @@ import type {
   SaleReceipt,
   SaleReceiptLine,
 } from '../../../../core/types/receipts';
-import { rastreoConRotulo, type TrackedGoods } from '../../../composables/tracking-text';
+import { labelledTracking, type TrackedGoods } from '../../../composables/tracking-text';
 import { gotPromotion, priceBeforePromotion, unitLabel as unitOnPaper } from '../../../print/receipt-doc';
 import { inTransit } from '../goods-in-transit';
 
@@ -55,7 +55,7 @@ const basics = (line: SaleReceiptLine | PurchaseReceiptLine, { sym }: Money) => 
 });
 
 function trackingNote(goods: TrackedGoods) {
-  const text = rastreoConRotulo([goods]);
+  const text = labelledTracking([goods]);
   return text ? [text] : [];
 }
 

@@ -18,14 +18,14 @@ import type { usePos } from '../../../stores/pos-store';
 type Pos = ReturnType<typeof usePos>;
 
 /** The comprobante that the customer got; a nota de venta has none. */
-export const comprobanteDe = (receipt: ReceiptDetail | null | undefined): ReceiptFiscal | undefined =>
+export const fiscalPaperOf = (receipt: ReceiptDetail | null | undefined): ReceiptFiscal | undefined =>
   receipt?.kind === 'venta' && !receipt.fiscalOptOut && receipt.fiscal?.serie && receipt.fiscal.numero
     ? receipt.fiscal
     : undefined;
 
 /** The name of the print job and of the PDF: "Boleta B001-00000012". */
 export function documentName(receipt: ReceiptDetail) {
-  const fiscal = comprobanteDe(receipt);
+  const fiscal = fiscalPaperOf(receipt);
   if (fiscal) return `${fiscal.tipo === 'factura' ? 'Factura' : 'Boleta'} ${formatFiscalNumber(fiscal)}`;
   return `${receipt.kind === 'venta' ? 'Venta' : 'Compra'} ${receipt.number}`;
 }
@@ -38,7 +38,7 @@ export function currencyName() {
 }
 
 /** A factura's installments, as the screen and the paper show them. */
-export function cuotasDelRecibo(pos: Pos, sale: SaleReceipt) {
+export function receiptInstallments(pos: Pos, sale: SaleReceipt) {
   const { creditTermDays, timeZone } = useTenantConfig().config.value;
   const isCredit = (code: string) => paymentLook(pos.paymentMethods, code).kind === 'credit';
   const cuotas = cuotasParaTicket(sale, isCredit, creditTermDays, timeZone);
@@ -58,7 +58,7 @@ export async function salePaper(
   { logo, change }: SalePaperOptions,
 ): Promise<ReceiptPrintDoc> {
   const { customerName, customerDoc, voided } = sale;
-  const fiscal = comprobanteDe(sale);
+  const fiscal = fiscalPaperOf(sale);
   const codes =
     fiscal &&
     (await fiscalCodes(pos, {
@@ -69,7 +69,7 @@ export async function salePaper(
       fechaISO: fiscal.emittedAt || sale.date,
       docCliente: customerDoc,
     }));
-  const { cuotas, condicion } = cuotasDelRecibo(pos, sale);
+  const { cuotas, condicion } = receiptInstallments(pos, sale);
   return {
     title: documentName(sale),
     ...(await letterhead(pos, { logo, address: sale.locationAddress })),

@@ -6,7 +6,7 @@ import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
 import type { TabData } from '../../../tabs/tab-data';
 import { useOwnTab } from '../../../tabs/useOwnTab';
-import { comprobanteDe } from './receipt-paper';
+import { fiscalPaperOf } from './receipt-paper';
 
 const SHOWN: Readonly<Record<ReceiptKind, readonly Area[]>> = {
   venta: ['sale', 'sale_return', 'transfer'],
@@ -31,7 +31,7 @@ export function useReceipt({ kind, id, label }: TabData['receipt']) {
     } finally {
       settled.value = true;
     }
-    const fiscal = comprobanteDe(receipt.value);
+    const fiscal = fiscalPaperOf(receipt.value);
     if (fiscal) tab.rename(formatFiscalNumber(fiscal));
     // Several receipts called "Recibo" can't be told apart.
     else if (receipt.value && !label) tab.rename(`Recibo ${receipt.value.number}`);

@@ -5,7 +5,7 @@ import { letterhead } from '../../../print/letterhead';
 import { fiscalCodes } from '../../../print/qr-sunat';
 import { moneyText, type ReceiptPrintDoc } from '../../../print/receipt-doc';
 import type { usePos } from '../../../stores/pos-store';
-import { fechaYHora, feeOf, reasonOf, refundsOfRow } from './return-texts';
+import { dateAndTime, feeOf, reasonOf, refundsOfRow } from './return-texts';
 
 interface CreditNotePaperOptions {
   logo: 'ticket' | 'colour';
@@ -38,7 +38,7 @@ export async function creditNotePaper(
     ...head,
     headline: head.headline || 'Nota de crédito',
     title: `Nota de crédito ${fiscal ? formatFiscalNumber(fiscal) : documentNumber}`.trim(),
-    metaLine: `Código de devolución: ${documentNumber || '—'} · ${fechaYHora(row.date)}`,
+    metaLine: `Código de devolución: ${documentNumber || '—'} · ${dateAndTime(row.date)}`,
     ...(fiscal ? { fiscal, fiscalQrSvg: codes?.fiscalQrSvg } : { docTitle: 'NOTA DE CRÉDITO INTERNA' }),
     ...(customerName && { cliente: { nombre: customerName, doc: customerDoc } }),
     modifica: {

@@ -36,7 +36,7 @@ export const nuevaPorcion = (): Porcion => ({
   serials: [],
 });
 
-export function lineasDevolvibles(
+export function returnableLines(
   { lines }: Pick<SaleReceipt, 'lines'>,
   tracked: readonly LineaDevolvibleView[],
 ): LineaDevolvible[] {
@@ -100,7 +100,7 @@ export interface Devuelto {
   credit: number;
 }
 
-export const devueltoDe = (lines: readonly LineaDevolvible[]): Devuelto[] =>
+export const returnedPartOf = (lines: readonly LineaDevolvible[]): Devuelto[] =>
   lines.flatMap((line) =>
     line.porciones.flatMap((porcion) => {
       const quantity = quantityOf(line, porcion);

@@ -49,7 +49,7 @@ export function useRefundLabels() {
 }
 
 /** "05/03/25, 21:30": these tables have many columns. */
-export const fechaYHora = (instant: string) => momento(instant).replace(/\/\d\d(\d\d)/, '/$1');
+export const dateAndTime = (instant: string) => momento(instant).replace(/\/\d\d(\d\d)/, '/$1');
 
 /** "A, B +2" */
 export function someNames(names: readonly string[]) {

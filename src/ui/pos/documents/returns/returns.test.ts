@@ -6,13 +6,13 @@ import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { openTestWindow } from '../../../stores/testing';
 import { aReceiptLine, aSaleReceipt } from '../testing';
 import {
-  devueltoDe,
   freeSerials,
   type LineaDevolvible,
-  lineasDevolvibles,
   markSerial,
   nuevaPorcion,
   refusalOf,
+  returnableLines,
+  returnedPartOf,
   returnLineOf,
   roomFor,
 } from './return-portions';
@@ -30,7 +30,7 @@ await push({ isInitialized: true, paymentMethods: [...DEFAULT_PAYMENT_METHODS] }
 /** Lines of a sale, each with what is typed into its first portion. */
 function returning(...typed: [quantity: number, returned: string, tracked?: Partial<LineaDevolvible>][]) {
   const lines = typed.map(([quantity]) => aReceiptLine({ quantity, lineTotal: quantity * 20 }));
-  return lineasDevolvibles({ lines }, []).map((line, index) => {
+  return returnableLines({ lines }, []).map((line, index) => {
     const [, returned = '', tracked] = typed[index] ?? [];
     const porciones = line.porciones.map((porcion) => ({ ...porcion, quantity: returned }));
     return { ...line, porciones, ...tracked };
@@ -43,7 +43,7 @@ test.each([
   [1.5, '1.5', 1.5, 30],
   [5, '-3', undefined, undefined],
 ])('of %d sold, "%s" gives back %s', (sold, typed, quantity, credit) => {
-  const [part] = devueltoDe(returning([sold, typed]));
+  const [part] = returnedPartOf(returning([sold, typed]));
   expect([part?.quantity, part?.credit]).toEqual([quantity, credit]);
 });
 
@@ -55,12 +55,12 @@ test('a line divided in two goes back for two reasons, never beyond what is left
   line.porciones = line.porciones.map((porcion) => ({ ...porcion, reasonCode: 'damaged' }));
   line.porciones.push(rest);
   expect(roomFor(line, rest)).toBe(4);
-  expect(devueltoDe(lines).map(returnLineOf)).toEqual([
+  expect(returnedPartOf(lines).map(returnLineOf)).toEqual([
     { saleLineIndex: 0, quantity: 1, restock: false, reasonCode: 'damaged' },
     { saleLineIndex: 0, quantity: 4, restock: true, reasonCode: 'changed_mind' },
   ]);
   rest.quantity = '5';
-  expect(refusalOf(devueltoDe(lines))).toBe('"Arroz": sumando las porciones se devuelven 6 y solo quedan 5.');
+  expect(refusalOf(returnedPartOf(lines))).toBe('"Arroz": sumando las porciones se devuelven 6 y solo quedan 5.');
   expect(refusalOf([])).toBe('Indica al menos una cantidad a devolver.');
 });
 
@@ -72,7 +72,7 @@ test('devices come back by their serial numbers, each once; an only one is marke
     trackingMode: 'serial' as const,
     lotes: [],
   });
-  const [two, one, ...others] = lineasDevolvibles({ lines }, [tracked(0, ['A', 'B']), tracked(1, ['C'])]);
+  const [two, one, ...others] = returnableLines({ lines }, [tracked(0, ['A', 'B']), tracked(1, ['C'])]);
   const [first] = two?.porciones ?? [];
   if (!two || !one || !first) throw new Error('No line.');
   expect(others).toEqual([]);
@@ -81,7 +81,7 @@ test('devices come back by their serial numbers, each once; an only one is marke
   markSerial(two, first, 'A', true);
   expect(freeSerials(two)).toEqual(['B']);
   markSerial(two, second, 'A', true);
-  expect(devueltoDe([two, one]).map((part) => returnLineOf(part).serialNumbers)).toEqual([['A'], ['C']]);
+  expect(returnedPartOf([two, one]).map((part) => returnLineOf(part).serialNumbers)).toEqual([['A'], ['C']]);
 });
 
 const paid = (cash: number, card: number) =>
@@ -96,7 +96,7 @@ test('money goes back the way it came, the fee stays; the drawer makes up for wh
   const sale = paid(60, 40);
   const whole = useRefund(
     () => sale,
-    () => devueltoDe(returning([5, '5'])),
+    () => returnedPartOf(returning([5, '5'])),
   );
   expect(whole.amounts).toEqual({ cash: '60.00', card: '40.00' });
   expect(whole.methods.map(({ label }) => label)).toEqual(['Efectivo', 'Tarjeta', 'Vale al portador (código)']);
@@ -105,7 +105,7 @@ test('money goes back the way it came, the fee stays; the drawer makes up for wh
   for (const { porciones } of lines) for (const porcion of porciones) porcion.reasonCode = 'defective';
   const part = useRefund(
     () => sale,
-    () => devueltoDe(lines),
+    () => returnedPartOf(lines),
   );
   expect([part.credit, part.feeText, part.amounts]).toEqual([40, '4.00', { cash: '36.00' }]);
   part.typeFee('0');

@@ -2,11 +2,7 @@ import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import { creditMethodCodes } from '../../../../core/domain/accounts/receivables';
 import { efectivoDelTurno } from '../../../../core/domain/cash/cash-breakdown';
 import { isCashMethod } from '../../../../core/domain/cash/cash-sessions';
-import {
-  cargoPorReposicion,
-  repartirReembolso,
-  sinPasarDeLaDeuda,
-} from '../../../../core/domain/documents/refund-split';
+import { cargoPorReposicion, repartirReembolso, withinDebt } from '../../../../core/domain/documents/refund-split';
 import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import type { SaleReceipt } from '../../../../core/types/receipts';
@@ -79,7 +75,7 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
   const amounts = computed((): AmountTexts => {
     if (typed.value) return typed.value;
     const asPaid = repartirReembolso(sale()?.payments ?? [], toRefund.value);
-    const proposed = owed.value === undefined ? asPaid : sinPasarDeLaDeuda(asPaid, creditCodes.value, owed.value);
+    const proposed = owed.value === undefined ? asPaid : withinDebt(asPaid, creditCodes.value, owed.value);
     return Object.fromEntries(proposed.map(({ methodCode, amount }) => [methodCode, amount.toFixed(2)]));
   });
 

@@ -7,11 +7,11 @@ import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
 import {
   type Devuelto,
-  devueltoDe,
   goesToDamaged,
   type LineaDevolvible,
-  lineasDevolvibles,
   refusalOf,
+  returnableLines,
+  returnedPartOf,
   returnLineOf,
 } from './return-portions';
 import type { ShownReturn } from './return-texts';
@@ -28,7 +28,7 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
 
   const { productsById } = useCatalogue();
   const isFinalSale = ({ sold }: LineaDevolvible) => productsById.value.get(sold.productId)?.returnable === false;
-  const devuelto = computed(() => devueltoDe(lines.value.filter((line) => !isFinalSale(line))));
+  const devuelto = computed(() => returnedPartOf(lines.value.filter((line) => !isFinalSale(line))));
   const refund = useRefund(
     () => sale.value,
     () => devuelto.value,
@@ -39,7 +39,7 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
       const receipt = await pos.getReceipt('venta', saleId);
       if (receipt?.kind !== 'venta') throw new Error('La venta no existe.');
       await refund.readDebt(receipt);
-      lines.value = lineasDevolvibles(receipt, await pos.listReturnableLines(saleId));
+      lines.value = returnableLines(receipt, await pos.listReturnableLines(saleId));
       sale.value = receipt;
       void refund.readDrawer();
     },

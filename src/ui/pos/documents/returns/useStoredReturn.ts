@@ -3,7 +3,7 @@ import type { ReceiptFiscal } from '../../../../core/types/fiscal';
 import type { SaleReturnListRow } from '../../../../core/types/sale-lists';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
-import { comprobanteDe } from '../receipt/receipt-paper';
+import { fiscalPaperOf } from '../receipt/receipt-paper';
 import type { ShownReturn } from './return-texts';
 
 /**
@@ -22,7 +22,7 @@ export function useStoredReturn(given: () => ShownReturn, read: (row: SaleReturn
   async function readSale({ originalSaleId, documentNumber }: ShownReturn) {
     const sale = await pos.getReceipt('venta', originalSaleId);
     if (sale?.kind !== 'venta') return undefined;
-    original.value = comprobanteDe(sale) ?? null;
+    original.value = fiscalPaperOf(sale) ?? null;
     return sale.returns.find((made) => made.documentNumber === documentNumber)?.returnId;
   }
 

@@ -1,6 +1,6 @@
 import { computed, proxyRefs, ref, watch } from 'vue';
 import { addDays } from '../../../../core/domain/calendar';
-import { DETRACTION_METHOD, plazoDeCredito } from '../../../../core/domain/documents/detraccion';
+import { creditTermOf, DETRACTION_METHOD } from '../../../../core/domain/documents/detraccion';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import { esMetodoYape } from '../../../../core/domain/sales/yape';
 import type { CreditInstallment } from '../../../../core/types/fiscal';
@@ -51,7 +51,7 @@ export function usePaymentTerms(net: () => number) {
   const installmentSum = computed(() => sumMoney(installments.value.map(({ monto }) => Number(monto))));
   const matchesNet = computed(() => installmentSum.value === roundMoney(net()));
 
-  const firstDueDay = () => addDays(diaISO(new Date().toISOString()), plazoDeCredito(config.value.creditTermDays));
+  const firstDueDay = () => addDays(diaISO(new Date().toISOString()), creditTermOf(config.value.creditTermDays));
   function addInstallment() {
     const last = installments.value.at(-1)?.fecha;
     installments.value.push(newInstallment(last ? nextMonth(last) : firstDueDay(), 0));

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { SupplierReturnItem } from '../../../../core/types/supplier-returns';
-import { diasDeEspera, estadoDeReclamo, motivoDeDevolucion, quePasoConElReclamo } from './claim-texts';
+import { daysWaited, estadoDeReclamo, quePasoConElReclamo, returnReason } from './claim-texts';
 
 describe('how a claim is told', () => {
   it.each([
@@ -24,7 +24,7 @@ describe('how a claim is told', () => {
     [['expired', 'expired'], 'Vencido'],
     [['expired', 'other'], 'Varios'],
   ] as const)('sums the reasons %o up as "%s"', (reasons, label) => {
-    expect(motivoDeDevolucion({ items: reasons.map((reason) => ({ reason }) as SupplierReturnItem) })).toBe(label);
+    expect(returnReason({ items: reasons.map((reason) => ({ reason }) as SupplierReturnItem) })).toBe(label);
   });
 
   it.each([
@@ -34,6 +34,6 @@ describe('how a claim is told', () => {
     [-5, '0 días'],
   ])('counts %d hours as %s', (hours, days) => {
     const now = Date.parse('2026-03-05T12:00:00Z');
-    expect(diasDeEspera(new Date(now - hours * 3_600_000).toISOString(), now)).toBe(days);
+    expect(daysWaited(new Date(now - hours * 3_600_000).toISOString(), now)).toBe(days);
   });
 });

@@ -29,13 +29,13 @@ const OUTCOMES: Readonly<Record<SupplierReturnResolution, { label: string; moved
 const known = <Word extends string, Entry>(table: Readonly<Record<Word, Entry>>, word: Word) =>
   Object.hasOwn(table, word) ? table[word] : undefined;
 
-export const motivoDeReclamo = (reason: SupplierReturnReason) => known(REASONS, reason) ?? (reason || '—');
+export const claimReason = (reason: SupplierReturnReason) => known(REASONS, reason) ?? (reason || '—');
 
 /** Of a whole return: one word however many lines it has. */
-export function motivoDeDevolucion({ items }: Pick<SupplierReturnView, 'items'>) {
+export function returnReason({ items }: Pick<SupplierReturnView, 'items'>) {
   const [reason, ...others] = new Set(items.map((item) => item.reason));
   if (!reason) return '—';
-  return others.length > 0 ? 'Varios' : motivoDeReclamo(reason);
+  return others.length > 0 ? 'Varios' : claimReason(reason);
 }
 
 export function estadoDeReclamo(status: SupplierReturnStatus, kind?: SupplierReturnResolution) {
@@ -45,7 +45,7 @@ export function estadoDeReclamo(status: SupplierReturnStatus, kind?: SupplierRet
 }
 
 /** The colour of that state, for its pill. */
-export function tonoDeReclamo(status: SupplierReturnStatus, kind?: SupplierReturnResolution) {
+export function claimTone(status: SupplierReturnStatus, kind?: SupplierReturnResolution) {
   if (status === 'sent') return 'warn';
   if (status === 'cancelled' || !kind) return 'soft';
   return kind === 'rejected' || kind === 'none' ? 'danger' : 'ok';
@@ -62,7 +62,7 @@ export function quePasoConElReclamo(kind: SupplierReturnResolution, goodsReturne
 const DAY_MS = 86_400_000;
 
 /** How long the supplier has had the goods: "12 días". */
-export function diasDeEspera(createdAt: string, now = Date.now()) {
+export function daysWaited(createdAt: string, now = Date.now()) {
   const days = Math.max(0, Math.floor((now - Date.parse(createdAt)) / DAY_MS));
   return `${days} ${days === 1 ? 'día' : 'días'}`;
 }

@@ -7,7 +7,7 @@ import type {
   StoreRestockList,
   StoreRestockRow,
 } from '../../../../core/types/store-restock';
-import { type ShelfGoods, SIN_CATEGORIA } from './shelf-goods';
+import { NO_CATEGORY, type ShelfGoods } from './shelf-goods';
 
 /*
  * What the shop floor lacks, as the person sees it who carries it there.
@@ -90,7 +90,7 @@ export function groupRows(rows: readonly RoundRow[], order: RoundOrder): RoundGr
     if (known) known.push(row);
     else groups.set(category, [row]);
   }
-  const isLast = (category: string) => Number(category === SIN_CATEGORIA);
+  const isLast = (category: string) => Number(category === NO_CATEGORY);
   let number = 0;
   return [...groups]
     .sort(([one], [other]) => isLast(one) - isLast(other) || spanish.compare(one, other))

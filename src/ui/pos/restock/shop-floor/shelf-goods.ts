@@ -2,7 +2,7 @@ import { codigosDelProducto, comparableCode } from '../../../../core/domain/cata
 import { fold } from '../../../../core/domain/text';
 import { useCatalogue } from '../../../composables/useCatalogue';
 
-export const SIN_CATEGORIA = 'Sin categoría';
+export const NO_CATEGORY = 'Sin categoría';
 
 /** By what people find a product on a shelf. */
 export interface ShelfGoods {
@@ -32,7 +32,7 @@ export function useShelfGoods() {
     const product = productsById.value.get(productId);
     const name = product?.name ?? productId;
     const sku = product?.sku ?? '';
-    const category = categoriesById.value.get(product?.categoryId ?? '')?.name ?? SIN_CATEGORIA;
+    const category = categoriesById.value.get(product?.categoryId ?? '')?.name ?? NO_CATEGORY;
     const attributes = product?.attributes.slice(0, 3) ?? [];
     const rasgos = attributes.map(({ value, unitCode }) => [value, unitCode].filter(Boolean).join(' ')).join(' · ');
     return {

@@ -1,7 +1,7 @@
 import { cuentaYapeVigente, formatoNumeroYape, normalizarNumeroYape } from '../../../../core/domain/sales/yape';
 import type { YapePhone } from '../../../../core/types/backend-services';
 import type { SiteChanges, YapeCuenta, YapeHistory } from '../../../../core/types/sites';
-import { diaDe, horaDe } from '../../../composables/moments';
+import { dayText, timeText } from '../../../composables/moments';
 
 export type YapeDraft = Pick<YapeCuenta, 'numero' | 'titular'>;
 
@@ -24,7 +24,7 @@ export const formerAccounts = (yape?: YapeHistory) =>
   (yape?.cuentas ?? [])
     .filter(({ hasta }) => hasta)
     .reverse()
-    .map(({ numero, desde, hasta }) => `${formatoNumeroYape(numero)} (${diaDe(desde)} → ${diaDe(hasta)})`)
+    .map(({ numero, desde, hasta }) => `${formatoNumeroYape(numero)} (${dayText(desde)} → ${dayText(hasta)})`)
     .join(' · ');
 
 const ACTIVE_MS = 180_000;
@@ -37,5 +37,5 @@ export function phoneStatus({ ultimoLatidoAt }: Pick<YapePhone, 'ultimoLatidoAt'
   const minutes = Math.round(silence / 60_000);
   if (minutes < 1) return { active, text: 'activo ahora' };
   if (minutes < 60) return { active, text: `${active ? 'activo' : 'sin señal'} · habló hace ${minutes} min` };
-  return { active, text: `sin señal desde el ${diaDe(ultimoLatidoAt)} ${horaDe(ultimoLatidoAt)}` };
+  return { active, text: `sin señal desde el ${dayText(ultimoLatidoAt)} ${timeText(ultimoLatidoAt)}` };
 }

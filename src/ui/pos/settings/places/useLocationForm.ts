@@ -3,8 +3,8 @@ import type { FiscalEstablishment } from '../../../../core/types/backend-service
 import type { LocationFields, LocationReadModel, LocationType } from '../../../../core/types/locations';
 import { changedFields } from '../../../composables/changed-fields';
 import { useAction } from '../../../composables/useAction';
+import { useUnsavedCard } from '../../../composables/useSettingsCard';
 import { usePos } from '../../../stores/pos-store';
-import { useUnsavedCard } from '../useSettingsCard';
 import { trimmed } from './trimmed';
 
 export const TYPE_OPTIONS: { value: LocationType; label: string }[] = [

@@ -3,7 +3,7 @@ import { textoTurno } from '../../../../core/domain/settings/schedules';
 import type { WorkSessionRow } from '../../../../core/types/attendance';
 import type { Horario } from '../../../../core/types/schedules';
 import { diaISO, momento } from '../../../composables/moments';
-import { diasDePeriodo, type Periodo } from '../../../composables/periodo';
+import { daysOfPeriod, type Periodo } from '../../../composables/periodo';
 
 /** A session at work as the list shows it. */
 export interface AttendanceRow {
@@ -60,7 +60,7 @@ export function filterAttendance(
   periodo: Periodo,
   today = diaISO(new Date().toISOString()),
 ) {
-  const days = diasDePeriodo(periodo, today);
+  const days = daysOfPeriod(periodo, today);
   return rows.filter(
     (row) => (!cashierId || row.cashierId === cashierId) && (!days || (row.day >= days.desde && row.day <= days.hasta)),
   );

@@ -3,8 +3,8 @@ import { canonicalJson } from '../../../../core/domain/canonical-json';
 import { rolConHorario } from '../../../../core/domain/settings/schedules';
 import type { CashierAdminRow } from '../../../../core/types/workers';
 import { useAction } from '../../../composables/useAction';
+import { useUnsavedCard } from '../../../composables/useSettingsCard';
 import { usePos } from '../../../stores/pos-store';
-import { useUnsavedCard } from '../useSettingsCard';
 import { type DiscountRule, limitMode, limitValue } from './discount-limit';
 import { scheduleOf, weekOf } from './week';
 

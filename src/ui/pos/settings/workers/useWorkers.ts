@@ -7,7 +7,7 @@ import { useAction } from '../../../composables/useAction';
 import { useReload } from '../../../composables/useReload';
 import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
-import { rolEnPalabras } from './worker-texts';
+import { roleInWords } from './worker-texts';
 
 /** The backend keeps the workers' list from this terminal: as good as having no backend. */
 const isKeptFromUs = (error: unknown) =>
@@ -71,7 +71,7 @@ export function useWorkers() {
     const changed = await act(async () => {
       await pos.setCashierRole(cashierId, role);
       patch(cashierId, { role });
-      return `Rol de ${name} actualizado a ${rolEnPalabras(role)}.`;
+      return `Rol de ${name} actualizado a ${roleInWords(role)}.`;
     });
     if (!changed) {
       // The list as it is, and over it still why.

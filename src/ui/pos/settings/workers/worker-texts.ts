@@ -7,7 +7,7 @@ const ROLE_LABEL: Readonly<Record<RoleCode, string>> = {
   admin: 'Administrador',
 };
 
-export const rolEnPalabras = (role: string) => new Map<string, string>(Object.entries(ROLE_LABEL)).get(role) ?? role;
+export const roleInWords = (role: string) => new Map<string, string>(Object.entries(ROLE_LABEL)).get(role) ?? role;
 
 export const ROLE_OPTIONS = (Object.keys(ROLE_LABEL) as RoleCode[]).map((value) => ({
   value,

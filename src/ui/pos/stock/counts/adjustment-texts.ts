@@ -46,14 +46,14 @@ export const takeName = ({ documentNumber, takeId, type }: InventoryTakeReadMode
   `${documentNumber || takeId} · ${reasonLabel(type)}`;
 
 /** "5/mar" */
-export function diaYMes(moment: string | undefined) {
+export function dayAndMonth(moment: string | undefined) {
   const parts = partesDe(moment);
   return parts ? `${parts.day}/${parts.mes}` : (moment ?? '—');
 }
 
 /** "5/mar, 21:30" */
-export const diaYHora = (instant: string | undefined) =>
-  [diaYMes(instant), partesDe(instant)?.time].filter(Boolean).join(', ');
+export const dayAndTime = (instant: string | undefined) =>
+  [dayAndMonth(instant), partesDe(instant)?.time].filter(Boolean).join(', ');
 
 export const plural = (count: number, one: string) => `${count} ${count === 1 ? one : `${one}s`}`;
 

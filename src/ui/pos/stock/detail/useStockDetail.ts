@@ -5,7 +5,7 @@ import type { InventoryRow, OpenLayerRow, ProductLedgerView } from '../../../../
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { LATEST_MOVEMENTS, latestMovements } from '../../../composables/latest-movements';
-import { barrasDeStock, seriesEnStock, stockPorAlmacen, useTandasDeStock } from '../../../composables/stock-places';
+import { serialsInStock, stockBars, stockPorAlmacen, useTandasDeStock } from '../../../composables/stock-places';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
 
@@ -50,7 +50,7 @@ export function useStockDetail(productId: string) {
 
   const bars = computed(() => {
     const filled = [...stockPorAlmacen(balances.value)].filter(([, quantity]) => quantity > 0);
-    return barrasDeStock(filled)
+    return stockBars(filled)
       .map((bar) => ({ ...bar, label: placeLabel(bar.locationId), transit: inTransit.value.has(bar.locationId) }))
       .sort((one, other) => Number(one.transit) - Number(other.transit));
   });
@@ -64,7 +64,7 @@ export function useStockDetail(productId: string) {
     total: computed(
       () => known.value && roundQuantity(balances.value.reduce((sum, { quantity }) => sum + quantity, 0)),
     ),
-    serials: computed(() => seriesEnStock(layers.value, placeLabel)),
+    serials: computed(() => serialsInStock(layers.value, placeLabel)),
     /** The entries that brought the goods, where neither lots nor serials tell them apart. */
     batches: computed(() => (isSerial.value || lots.value.length > 0 ? [] : tandasDe(layers.value))),
     movements: computed(

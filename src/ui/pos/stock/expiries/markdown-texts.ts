@@ -1,6 +1,6 @@
 import { promotionUnitsLeft } from '../../../../core/domain/catalogue/promotions';
 import type { PromotionReadModel } from '../../../../core/types/promotions';
-import { diaDe } from '../../../composables/moments';
+import { dayText } from '../../../composables/moments';
 import type { LotMarkdown } from './markdown-reach';
 
 type Money = (amount: number) => string;
@@ -17,7 +17,7 @@ export function chipText({ promotion, covered }: LotMarkdown, remaining: number,
   if (covered === 0) return `Liquidación agotada · ${price}`;
   const part = covered < remaining ? ` en ${Math.round(covered)} de ${Math.round(remaining)} u.` : '';
   const reach = promotion.maxUnits ? part : ' en todo el stock';
-  return `Promo ${price}${reach} · hasta ${diaDe(promotion.endsAt)}`;
+  return `Promo ${price}${reach} · hasta ${dayText(promotion.endsAt)}`;
 }
 
 /** How far the promotion goes beyond this lot. */
@@ -29,5 +29,5 @@ export function reachText(promotion: PromotionReadModel) {
   const history = used > 0 ? ` (ya salieron ${used} desde que empezó)` : '';
   return left > 0
     ? `${name} — alcanza a ${left} unidades más al precio promocional${history}`
-    : `${name} — se agotó${history}; sigue vigente hasta ${diaDe(endsAt)}`;
+    : `${name} — se agotó${history}; sigue vigente hasta ${dayText(endsAt)}`;
 }

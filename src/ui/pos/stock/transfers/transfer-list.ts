@@ -1,5 +1,5 @@
 import { etiquetaAlmacen, etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
-import { folioDeTraslado, inTransit, isUnderWay, quantityOf } from '../../../../core/domain/stock/transfers';
+import { inTransit, isUnderWay, quantityOf, transferFolio } from '../../../../core/domain/stock/transfers';
 import { compareText } from '../../../../core/domain/text';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { TransferReadModel } from '../../../../core/types/transfers';
@@ -39,7 +39,7 @@ export const transferRows = (
       const { sourceLocationId, destinationLocationId, lines } = transfer;
       return {
         transfer,
-        folio: folioDeTraslado(transfer),
+        folio: transferFolio(transfer),
         origin: etiquetaAlmacenPorId(locations, sourceLocationId) ?? sourceLocationId,
         destination: etiquetaAlmacenPorId(locations, destinationLocationId) ?? destinationLocationId,
         travels,

@@ -9,7 +9,7 @@ export const TRANSFER_STATE: Readonly<Record<TransferStatus, { label: string; lo
 };
 
 /** What covers the goods on the road; nothing where nothing has to. */
-export function guiaDe({
+export function dispatchGuideOf({
   dispatchGuide,
   dispatchGuideWaiver,
   requiresDispatchGuide,

@@ -2,7 +2,7 @@ import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { TransferReadModel } from '../../../../core/types/transfers';
 import { diaISO } from '../../../composables/moments';
-import { diasDePeriodo } from '../../../composables/periodo';
+import { daysOfPeriod } from '../../../composables/periodo';
 import { useAction } from '../../../composables/useAction';
 import { useAlmacenesPermitidos } from '../../../composables/useAlmacenesPermitidos';
 import { prompt } from '../../../composables/usePrompt';
@@ -45,7 +45,7 @@ export function useTransferList() {
     ),
   );
   const shown = computed(() => {
-    const days = diasDePeriodo(filter.periodo, diaISO(new Date().toISOString()));
+    const days = daysOfPeriod(filter.periodo, diaISO(new Date().toISOString()));
     return filterTransfers(rows.value, filter, (moment) => {
       const day = diaISO(moment);
       return !days || (day >= days.desde && day <= days.hasta);

@@ -41,7 +41,7 @@ import {
   receivedItem,
   receivedProduct,
 } from './purchases';
-import { enterReceivedGoods } from './receipt-stock';
+import { enterReceivedGoods } from './reception-stock';
 
 /*
  * Goods often arrive before their invoice. They are received at the best cost known, the invoice corrects it later; a

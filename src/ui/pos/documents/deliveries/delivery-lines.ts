@@ -24,7 +24,7 @@ export interface EntregaLinea {
 export const entregable = ({ pendiente, enCamino }: EntregaLinea) => roundQuantity(Math.max(0, pendiente - enCamino));
 
 /** Filled in for the usual case: the customer takes everything that is here. */
-export function entregaLineas({ lines, transfers }: Pick<SaleReceipt, 'lines' | 'transfers'>): EntregaLinea[] {
+export function deliveryLines({ lines, transfers }: Pick<SaleReceipt, 'lines' | 'transfers'>): EntregaLinea[] {
   return lines.flatMap((line, lineIndex) => {
     const { name, sku, quantity: pedido, deliveredQuantity: entregado = 0, unitCode, conversionFactor = 1 } = line;
     const pendiente = roundQuantity(pedido - entregado);
@@ -37,14 +37,14 @@ export function entregaLineas({ lines, transfers }: Pick<SaleReceipt, 'lines' | 
 }
 
 /** What the typed quantity comes to: never more than can leave. */
-export function seEntrega(line: EntregaLinea) {
+export function isHandedOver(line: EntregaLinea) {
   return Math.min(roundQuantity(Math.max(0, line.ahora)), entregable(line));
 }
 
-export function totalesDeEntrega(lines: readonly EntregaLinea[]) {
+export function deliveryTotals(lines: readonly EntregaLinea[]) {
   const sum = (quantityOf: (line: EntregaLinea) => number) =>
     roundQuantity(lines.reduce((total, line) => total + quantityOf(line), 0));
-  const ahora = sum(seEntrega);
+  const ahora = sum(isHandedOver);
   return {
     ahora,
     entregable: sum(entregable),
@@ -54,10 +54,10 @@ export function totalesDeEntrega(lines: readonly EntregaLinea[]) {
   };
 }
 
-export type TotalesDeEntrega = ReturnType<typeof totalesDeEntrega>;
+export type TotalesDeEntrega = ReturnType<typeof deliveryTotals>;
 
 /** What confirming will do. */
-export function resumenDeEntrega({ ahora, entregable: here, enCamino, queda }: TotalesDeEntrega) {
+export function deliverySummary({ ahora, entregable: here, enCamino, queda }: TotalesDeEntrega) {
   if (here <= 0) return `Nada para entregar: las ${enCamino} und están en tránsito`;
   if (ahora <= 0) return 'Escribe cuánto se entrega de al menos una línea.';
   return queda > 0
@@ -66,7 +66,7 @@ export function resumenDeEntrega({ ahora, entregable: here, enCamino, queda }: T
 }
 
 /** What it did. */
-export const resultadoDeEntrega = ({ ahora, queda }: TotalesDeEntrega, number: string) =>
+export const deliveryOutcome = ({ ahora, queda }: TotalesDeEntrega, number: string) =>
   queda > 0
     ? {
         title: 'Entrega parcial registrada',

@@ -17,7 +17,7 @@ import {
   addIncompleteReceiptItem,
   adjustReceiptLineQuantity,
   updateReceivedPurchaseItemCost,
-} from './receipt-corrections';
+} from './reception-corrections';
 import {
   approveReceipt,
   cancelPurchase,
@@ -26,7 +26,7 @@ import {
   finalizeDraftReceipt,
   recordIncompleteReceipt,
   saveDraftReceipt,
-} from './receipts';
+} from './receptions';
 
 let shop: TestShop;
 let who: ReturnType<TestShop['as']> & { terminalSeries: string; locationId: string };

@@ -8,7 +8,7 @@ import type { ReadModelStore } from '../../types/read-model-store';
 /* What ties a receipt to its order and its invoice, as each terminal works it out from the papers themselves. */
 
 /** An order that was called off where nobody had heard of its goods goes on. */
-export async function saveReceipt(store: ReadModelStore, receipt: PurchaseReadModel) {
+export async function saveReception(store: ReadModelStore, receipt: PurchaseReadModel) {
   await store.savePurchase(receipt);
   const { tenantId, purchaseOrderId } = receipt;
   const order = purchaseOrderId ? await store.getPurchaseOrderById(purchaseOrderId) : null;

@@ -9,7 +9,7 @@ const PAUSE_MS = 250;
 const MIN_LETTERS = 2;
 
 /** The receptions that brought a product whose name or code contains the text. */
-export function useReceiptsWith(search: () => string) {
+export function useReceptionsWith(search: () => string) {
   const pos = usePos();
   const { index, allProducts } = useCatalogue();
   const retired = computed(() => indexProducts(allProducts.value.filter(({ active }) => !active)));

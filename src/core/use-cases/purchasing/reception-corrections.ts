@@ -27,7 +27,7 @@ import { bookCostDifference, bookLateCosts, saveLateCosts } from '../stock/late-
 import { announceStockMovements, recordStockMovement } from '../stock/stock-movements';
 import { ownPurchase, savePurchase } from './purchase-records';
 import { addPurchaseItem, receivedItem, receivedProduct } from './purchases';
-import { enterReceivedLine, sourceLineIdOf } from './receipt-stock';
+import { enterReceivedLine, sourceLineIdOf } from './reception-stock';
 
 /** A received line gets the cost that its invoice tells, and with it the stock and what was already sold. */
 export function updateReceivedPurchaseItemCost(core: CoreContext, command: UpdateReceivedItemCost) {

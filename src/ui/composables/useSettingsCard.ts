@@ -12,11 +12,11 @@ import {
   shallowRef,
   watch,
 } from 'vue';
-import { FieldError } from '../../../core/domain/domain-error';
-import type { TenantConfig } from '../../../core/types/tenant-config';
-import { changedFields } from '../../composables/changed-fields';
-import { useAction } from '../../composables/useAction';
-import { applyTenantConfig, useTenantConfig } from '../../composables/useTenantConfig';
+import { FieldError } from '../../core/domain/domain-error';
+import type { TenantConfig } from '../../core/types/tenant-config';
+import { changedFields } from './changed-fields';
+import { useAction } from './useAction';
+import { applyTenantConfig, useTenantConfig } from './useTenantConfig';
 
 export type StoredConfig = DeepReadonly<TenantConfig>;
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { ReceiptTransfer } from '../../../../core/types/receipts';
 import { aReceiptLine } from '../testing';
-import { entregaLineas, resultadoDeEntrega, resumenDeEntrega, totalesDeEntrega } from './entrega-lineas';
+import { deliveryLines, deliveryOutcome, deliverySummary, deliveryTotals } from './delivery-lines';
 
 const transfer = (quantity: number, fields: Partial<ReceiptTransfer> = {}): ReceiptTransfer => ({
   transferId: 't1',
@@ -33,18 +33,18 @@ it.each([
   ],
   ['goods by weight', { quantity: 1.5, deliveredQuantity: 0.4 }, [], [1.5, 0.4, 1.1, 0, 1.1]],
 ])('fills in what can leave now: %s', (_, line, transfers, expected) => {
-  const [owed] = entregaLineas({ lines: [aReceiptLine(line)], transfers });
+  const [owed] = deliveryLines({ lines: [aReceiptLine(line)], transfers });
   expect([owed?.pedido, owed?.entregado, owed?.pendiente, owed?.enCamino, owed?.ahora]).toEqual(expected);
 });
 
 it('says which goods leave by the box', () => {
   const lines = [aReceiptLine({ unitCode: 'box', conversionFactor: 12 }), aReceiptLine()];
-  expect(entregaLineas({ lines }).map(({ presentacion }) => presentacion)).toEqual(['Caja ×12', undefined]);
+  expect(deliveryLines({ lines }).map(({ presentacion }) => presentacion)).toEqual(['Caja ×12', undefined]);
 });
 
 it('keeps the place in the sale of the lines that still owe goods', () => {
   const lines = [aReceiptLine({ quantity: 2, deliveredQuantity: 2 }), aReceiptLine({ quantity: 2 })];
-  expect(entregaLineas({ lines }).map(({ lineIndex }) => lineIndex)).toEqual([1]);
+  expect(deliveryLines({ lines }).map(({ lineIndex }) => lineIndex)).toEqual([1]);
 });
 
 it.each([
@@ -58,14 +58,14 @@ it.each([
   [-3, 'Escribe cuánto se entrega de al menos una línea.', undefined],
   [0, 'Escribe cuánto se entrega de al menos una línea.', undefined],
 ])('of 4 owed, %s typed', (ahora, summary, result) => {
-  const totals = totalesDeEntrega(
-    entregaLineas({ lines: [aReceiptLine({ quantity: 4 })] }).map((line) => ({ ...line, ahora })),
+  const totals = deliveryTotals(
+    deliveryLines({ lines: [aReceiptLine({ quantity: 4 })] }).map((line) => ({ ...line, ahora })),
   );
-  expect(resumenDeEntrega(totals)).toBe(summary);
-  if (result) expect(resultadoDeEntrega(totals, 'V-1').text).toBe(result);
+  expect(deliverySummary(totals)).toBe(summary);
+  if (result) expect(deliveryOutcome(totals, 'V-1').text).toBe(result);
 });
 
 it('says so when everything is still travelling', () => {
-  const totals = totalesDeEntrega(entregaLineas({ lines: [aReceiptLine({ quantity: 4 })], transfers: [transfer(4)] }));
-  expect(resumenDeEntrega(totals)).toBe('Nada para entregar: las 4 und están en tránsito');
+  const totals = deliveryTotals(deliveryLines({ lines: [aReceiptLine({ quantity: 4 })], transfers: [transfer(4)] }));
+  expect(deliverySummary(totals)).toBe('Nada para entregar: las 4 und están en tránsito');
 });

@@ -1,7 +1,7 @@
 import { proxyRefs, ref } from 'vue';
-import type { ErrorCode } from '../../../core/domain/domain-error';
-import type { CoreError } from '../../stores/core-store';
-import { formatError } from '../../stores/format-error';
+import type { ErrorCode } from '../../core/domain/domain-error';
+import type { CoreError } from '../stores/core-store';
+import { formatError } from '../stores/format-error';
 
 const WANTS_SUPERVISOR = [
   'price_authorization_required',
