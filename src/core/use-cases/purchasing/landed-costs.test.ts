@@ -1,7 +1,12 @@
 import { expect, it } from 'vitest';
 import { createTestShop } from '../../testing/shop';
 import { saveTestProduct } from '../../testing/stock';
+import type { DomainEvent } from '../../types/events';
+import type { InventoryLayerReadModel } from '../../types/stock';
+import { projectEvent } from '../project/project-event';
+import { recordStockExit } from '../stock/stock-entries';
 import { recordStockMovement } from '../stock/stock-movements';
+import { transferStock } from '../stock/transfers';
 import {
   discardDraftLandedCost,
   finalizeDraftLandedCost,
@@ -73,4 +78,30 @@ it('on goods that are all sold it is a variance; a second one adds up', async ()
   ]);
   const movements = await shop.readModelStore.listStockMovements('shop');
   expect(movements.filter((movement) => movement.type === 'adjustment')).toEqual([]);
+});
+
+it('goods carried elsewhere bear it once, though an exit tells of it before its own document', async () => {
+  const { shop, who } = await shopWithGoods();
+  const { readModelStore: store, adapters } = shop;
+  const [received] = await store.listInventoryLayers('shop');
+  const purchaseIds = [received?.sourceId ?? ''];
+  const route = { sourceLocationId: 'tienda', destinationLocationId: 'almacen', reason: 'Guardar' };
+  await transferStock(shop, { ...who, ...route, lines: [{ productId: 'arroz', quantity: 4 }] });
+  await recordLandedCost(shop, { ...who, purchaseIds, lines: freight(59) });
+  await recordStockExit(shop, { ...who, productId: 'arroz', locationId: 'tienda', quantity: 1, exitType: 'ajuste' });
+
+  const news = await adapters.syncOutboxStore.listPending(100, 'shop');
+  const isFreight = ({ aggregateType }: DomainEvent) => aggregateType === 'landed_cost';
+  const last = news.slice(-1);
+  const other = await createTestShop({ terminalId: 'till-2' });
+  await saveTestProduct(other, { productId: 'arroz' });
+  const rest = news.slice(0, -1).filter((event) => !isFreight(event));
+  for (const event of [...last, ...rest, ...news.filter(isFreight)]) {
+    await projectEvent(other.readModelStore, event, other.tenantConfigStore);
+  }
+  const costs = async (layers: Promise<InventoryLayerReadModel[]>) =>
+    (await layers).map(({ layerId, landedCostDelta }) => [layerId, landedCostDelta]).sort();
+  expect(await costs(other.readModelStore.listInventoryLayers('shop'))).toEqual(
+    await costs(store.listInventoryLayers('shop')),
+  );
 });
