@@ -8,11 +8,13 @@ const SIZE_TIMEOUT = 1_500;
 /** Lays out documents in a browser without windows, started with the first one and kept for the next. */
 export function createHiddenDocuments() {
   let browser: Promise<Browser> | undefined;
-  const running = async () => {
-    const started = await browser?.catch(() => undefined);
-    if (!started?.isConnected()) browser = launchHiddenBrowser();
-    return browser ?? launchHiddenBrowser();
-  };
+  async function running() {
+    const known = browser;
+    const started = await known?.catch(() => undefined);
+    // Unless another document has just started one.
+    if (!browser || (browser === known && !started?.isConnected())) browser = launchHiddenBrowser();
+    return browser;
+  }
 
   return {
     async open(html: string): Promise<HiddenDocument> {
