@@ -20,7 +20,7 @@ export function registerPrintChannels(shell: DesktopShell, core: QuotationPdfs):
   const printHtmlDocument = async (html: string, options: PrintOptions, window: ShellWindow) => {
     // The ticket printer seldom takes A4 paper: for that the user always chooses.
     if (options.papel === 'a4') return window.printWithDialog(html, 'a4');
-    const settings = await readPrintSettings(shell.userDataPath);
+    const settings = readPrintSettings(shell.userDataPath);
     await withDocument(shell, html, async (document) => {
       const page = ticketSize(document);
       const withoutDialog = (options.silent ?? settings.silent) && shell.printsWithoutDialog;
