@@ -1,4 +1,5 @@
 import { DomainError } from '../../../core/domain/domain-error';
+import { isRecord } from '../../../core/domain/kinds';
 import { requireMinimumRole, roleAtLeast, roleReaches } from '../../../core/domain/roles';
 import type { RoleCode } from '../../../core/types/actor';
 import type { Horario } from '../../../core/types/schedules';
@@ -6,7 +7,6 @@ import type { CashierAdminRow, CreateCashierRequest } from '../../../core/types/
 import { askBackend, contentOf, fetchBackend } from './backend';
 import { cashierFromBackend } from './cashier-cache';
 import type { CoreService } from './core-service';
-import { isRecord } from './json-file';
 import { refreshCashierCache } from './shift';
 import { backendConnectionOf } from './terminal-settings';
 

@@ -1,7 +1,8 @@
 import { join } from 'node:path';
+import { isRecord } from '../../../core/domain/kinds';
 import { isRoleCode } from '../../../core/domain/roles';
 import type { PermissionKey, RoleCode } from '../../../core/types/actor';
-import { isRecord, readJsonFile, writeJsonFile } from './json-file';
+import { readJsonFile, writeJsonFile } from './json-file';
 
 /** A worker as this terminal knows them, so that a PIN is checked without asking anybody. */
 export interface CashierCacheEntry {

@@ -1,6 +1,6 @@
 import shapes, { type Shape } from 'virtual:request-shapes';
+import { isRecord } from '../../../core/domain/kinds';
 import type { OperationName } from '../../../core/types/operations';
-import { isRecord } from './json-file';
 
 /**
  * The window's arguments as the contract describes them: another kind of value is refused, and fields that the contract

@@ -1,4 +1,4 @@
-import { isRecord } from './json-file';
+import { isRecord } from '../../../core/domain/kinds';
 
 /** How the database and the system say what this computer doesn't let the terminal do, and what a person can do then. */
 const MACHINE_FAILURES: readonly [codes: RegExp, text: string][] = [

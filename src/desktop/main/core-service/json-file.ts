@@ -19,5 +19,3 @@ export function writeJsonFile(path: string, value: unknown, mode?: number) {
   writeFileSync(sibling, JSON.stringify(value, null, 2), { encoding: 'utf8', mode, flush: true });
   renameSync(sibling, path);
 }
-
-export { isRecord } from '../../../core/domain/kinds';

@@ -1,6 +1,6 @@
 import * as recordTables from '../../../core/adapters/sqlite/record-tables';
+import { isRecord } from '../../../core/domain/kinds';
 import type { CoreService } from './core-service';
-import { isRecord } from './json-file';
 
 /** Every kind of record with the fields that name one: `supplierId` and `preferredSupplierId`, `supplierIds`. */
 const KINDS = Object.values(recordTables)

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../core/domain/kinds';
 import { esEncargado, roleReaches } from '../../../core/domain/roles';
 import type { EventContents, EventType } from '../../../core/types/event-contents';
 import type { CashTakeover, SignInResult } from '../../../core/types/workers';
@@ -6,7 +7,6 @@ import { verifySecret } from '../../../core/use-cases/settings/pin';
 import { askBackend } from './backend';
 import { type CashierCacheEntry, cashierFromBackend, listOf } from './cashier-cache';
 import type { ActiveWorker, CoreService } from './core-service';
-import { isRecord } from './json-file';
 import { type BackendConnection, backendConnectionOf } from './terminal-settings';
 
 /** How long a worker waits at the till for the server's word. */

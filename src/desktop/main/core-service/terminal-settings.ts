@@ -1,6 +1,7 @@
 import { join } from 'node:path';
+import { isRecord } from '../../../core/domain/kinds';
 import type { Workspace } from '../../../core/types/snapshot';
-import { isRecord, readJsonFile, writeJsonFile } from './json-file';
+import { readJsonFile, writeJsonFile } from './json-file';
 
 /** What this terminal knows of itself and of its company's backend. */
 export interface TerminalSettings {

@@ -1,5 +1,5 @@
+import { isRecord } from '../../../core/domain/kinds';
 import { askBackend } from '../core-service/backend';
-import { isRecord } from '../core-service/json-file';
 import type { BackendConnection } from '../core-service/terminal-settings';
 import type { DownloadedCard, MaestroLocal } from './maestro-local';
 

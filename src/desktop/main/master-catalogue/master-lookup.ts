@@ -1,8 +1,8 @@
+import { isRecord } from '../../../core/domain/kinds';
 import type { MasterCatalogueState } from '../../../core/types/backend-services';
 import type { MasterCard, MasterLookupResult } from '../../../core/types/master-cards';
 import { askBackend } from '../core-service/backend';
 import type { CoreService } from '../core-service/core-service';
-import { isRecord } from '../core-service/json-file';
 
 /* Answered from the terminal's own copy; until a first download has reached the end, by the backend. */
 

@@ -1,8 +1,8 @@
+import { isRecord } from '../../../core/domain/kinds';
 import type { PortalOpened } from '../../../core/types/backend-services';
 import { fetchBackend } from '../core-service/backend';
 import { listCashiers, requireAdmin } from '../core-service/cashier-admin';
 import type { CoreService } from '../core-service/core-service';
-import { isRecord } from '../core-service/json-file';
 import { isWebAddress } from './fiscal-series';
 
 /**

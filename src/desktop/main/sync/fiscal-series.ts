@@ -1,10 +1,10 @@
 import { parseTablasDetraccion } from '../../../core/domain/documents/detraccion';
+import { isRecord } from '../../../core/domain/kinds';
 import type { FiscalEstablishment, FiscalSeriesDeclared } from '../../../core/types/backend-services';
 import type { DetraccionTablas } from '../../../core/types/fiscal';
 import type { ReadModelStore } from '../../../core/types/read-model-store';
 import { observarNumeroFiscal } from '../../../core/use-cases/document-numbers';
 import { askBackend, contentOf } from '../core-service/backend';
-import { isRecord } from '../core-service/json-file';
 import type { ClientOptions } from './http-clients';
 
 /** The business as the invoicing service knows it. */

@@ -1,6 +1,6 @@
+import { isRecord } from '../../../core/domain/kinds';
 import type { DomainEvent } from '../../../core/types/events';
 import { askBackend, type BackendRequest, contentOf } from '../core-service/backend';
-import { isRecord } from '../core-service/json-file';
 import type { BackendConnection } from '../core-service/terminal-settings';
 
 export type ClientOptions = BackendConnection & Pick<BackendRequest, 'fetchImpl'>;

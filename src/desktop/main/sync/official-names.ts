@@ -1,6 +1,6 @@
+import { isRecord } from '../../../core/domain/kinds';
 import type { DniData, LookupPending, RucData } from '../../../core/types/backend-services';
 import { askBackend } from '../core-service/backend';
-import { isRecord } from '../core-service/json-file';
 import type { BackendConnection } from '../core-service/terminal-settings';
 
 const PENDING: readonly unknown[] = ['pendiente', 'procesando', 'error'] satisfies LookupPending['estado'][];

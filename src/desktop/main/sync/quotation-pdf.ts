@@ -1,6 +1,6 @@
+import { isRecord } from '../../../core/domain/kinds';
 import { askBackend } from '../core-service/backend';
 import type { CoreService } from '../core-service/core-service';
-import { isRecord } from '../core-service/json-file';
 import { explained } from './request-failures';
 
 /** The quotation as the backend prints it, with its number as the file's name. */

@@ -1,4 +1,4 @@
-import { isRecord } from '../core-service/json-file';
+import { isRecord } from '../../../core/domain/kinds';
 
 /** What a request came to, with the backend's own words for a refusal. */
 export interface Explained {

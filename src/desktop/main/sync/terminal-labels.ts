@@ -1,7 +1,8 @@
 import { join } from 'node:path';
+import { isRecord } from '../../../core/domain/kinds';
 import { askBackend } from '../core-service/backend';
 import type { CoreService } from '../core-service/core-service';
-import { isRecord, readJsonFile, writeJsonFile } from '../core-service/json-file';
+import { readJsonFile, writeJsonFile } from '../core-service/json-file';
 import type { BackendConnection } from '../core-service/terminal-settings';
 
 /* What the company calls its tills, so that a ticket of another one can be told by name. */

@@ -1,8 +1,8 @@
+import { isRecord } from '../../../core/domain/kinds';
 import { requireMinimumRole, requireSell } from '../../../core/domain/roles';
 import type { YapeNotices, YapePairingCode, YapePhone } from '../../../core/types/backend-services';
 import { askBackend } from '../core-service/backend';
 import type { CoreService } from '../core-service/core-service';
-import { isRecord } from '../core-service/json-file';
 import { explained } from './request-failures';
 
 /** Every failure tells the cashier what to do: look at the phone and go on charging. */
