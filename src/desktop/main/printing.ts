@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import type { PrintOptions, PrintResult } from '../../core/types/desktop-bridge';
 import type { DesktopShell, HiddenDocument, ShellWindow } from '../shell/desktop-shell';
+import { failureText } from './core-service/failure-text';
 import { readPrintSettings, writePrintSettings } from './print-settings';
 
 /** A ticket whose content didn't say how large it is: 80 mm wide, as long as an A4 page. */
@@ -85,7 +86,7 @@ async function answered(window: ShellWindow, job: () => Promise<PrintResult>): P
   try {
     return await job();
   } catch (error) {
-    return { ok: false, reason: error instanceof Error ? error.message : String(error) };
+    return { ok: false, reason: failureText(error) };
   } finally {
     void window.focus();
   }

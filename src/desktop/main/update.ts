@@ -1,10 +1,10 @@
 import type { UpdateState } from '../../core/types/desktop-bridge';
 import type { DesktopShell } from '../shell/desktop-shell';
+import { failureText } from './core-service/failure-text';
 
 const CHECK_INTERVAL = 60 * 60 * 1000;
 
 const log = (text: string) => console.log(`[auto-update] ${text}`);
-const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /**
  * Keeps the terminal up to date: looks for a new version at the start and every hour, and tells the window
@@ -22,7 +22,7 @@ export function registerUpdateChannels(shell: DesktopShell) {
     try {
       shell.updates?.check();
     } catch (error) {
-      log(`check falló: ${textOf(error)}`);
+      log(`check falló: ${failureText(error)}`);
       become({ status: 'error', error: 'No se pudo buscar la actualización.' });
     }
   };
@@ -48,7 +48,7 @@ export function registerUpdateChannels(shell: DesktopShell) {
     updates.onEvent((event) => {
       switch (event.type) {
         case 'error':
-          log(`error: ${textOf(event.error)}`);
+          log(`error: ${failureText(event.error)}`);
           if (state.status === 'ready') return;
           return become({
             status: 'error',

@@ -2,16 +2,14 @@ import { isSystemLocation } from '../../../core/domain/stock/location-model';
 import type { LocationReadModel } from '../../../core/types/locations';
 import { ensureInvoicingLocation } from '../../../core/use-cases/stock/locations';
 import type { CoreService } from './core-service';
+import { failureText } from './failure-text';
 import { UNBOUND_LOCATION } from './unbound-location';
 
 /** Ties the terminal to the location it had, else to the first that can sell. */
 export async function resolveBoundLocation(service: CoreService) {
   const core = service.requireContext();
   await ensureInvoicingLocation(core, service.tenantId, service.terminalId).catch((error: unknown) =>
-    console.error(
-      '[CoreService] almacén de solo facturación no creado:',
-      error instanceof Error ? error.message : error,
-    ),
+    console.error('[CoreService] almacén de solo facturación no creado:', failureText(error)),
   );
   const active = await core.readModelStore.listLocations(service.tenantId);
   const locations = active.filter((location) => !isSystemLocation(location));

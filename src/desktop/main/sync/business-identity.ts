@@ -5,6 +5,7 @@ import type { TenantConfig } from '../../../core/types/tenant-config';
 import { updateBusinessProfile } from '../../../core/use-cases/settings/tenant-config';
 import { updateLocation } from '../../../core/use-cases/stock/locations';
 import type { CoreService } from '../core-service/core-service';
+import { failureText } from '../core-service/failure-text';
 import type { FiscalIssuer } from './fiscal-series';
 
 /*
@@ -13,8 +14,6 @@ import type { FiscalIssuer } from './fiscal-series';
  */
 
 const fiscalSync = (tenantId: string): Actor => ({ tenantId, userId: 'fiscal-sync', role: 'admin' });
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 type Profile = Partial<NonNullable<TenantConfig['businessProfile']>>;
 
@@ -49,7 +48,7 @@ export async function sembrarIdentidadFiscal(
     service.raiseDataVersion();
     console.log(`[CoreService] Identidad del negocio sembrada desde el facturador (RUC ${issuer.ruc}).`);
   } catch (error) {
-    console.error('[CoreService] No se pudo sembrar la identidad fiscal:', messageOf(error));
+    console.error('[CoreService] No se pudo sembrar la identidad fiscal:', failureText(error));
   }
 }
 
@@ -85,6 +84,6 @@ export async function sembrarEstablecimientoFiscal(
     service.raiseDataVersion();
     console.log(`[CoreService] Local «${only.name}» vinculado al establecimiento ${place.codigo} del facturador.`);
   } catch (error) {
-    console.error('[CoreService] No se pudo sembrar el establecimiento:', messageOf(error));
+    console.error('[CoreService] No se pudo sembrar el establecimiento:', failureText(error));
   }
 }

@@ -4,6 +4,7 @@ import { isRecord } from '../../../core/domain/kinds';
 import type { FiscalEstablishment, FiscalSeriesDeclared } from '../../../core/types/backend-services';
 import type { DetraccionTablas } from '../../../core/types/fiscal';
 import type { CoreService } from '../core-service/core-service';
+import { failureText } from '../core-service/failure-text';
 import { readJsonFile, writeJsonFile } from '../core-service/json-file';
 import type { BackendConnection } from '../core-service/terminal-settings';
 import { sembrarEstablecimientoFiscal, sembrarIdentidadFiscal } from './business-identity';
@@ -55,8 +56,9 @@ export class FiscalIdentity {
       const answer = await syncFiscalSeries({ ...connection, tenantId, readModelStore });
       if (service.realTenantId === tenantId) await this.remember(answer);
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
-      console.error(`[CoreService] Correlativo fiscal SIN confirmar (se numera con el contador local): ${message}`);
+      console.error(
+        `[CoreService] Correlativo fiscal SIN confirmar (se numera con el contador local): ${failureText(error)}`,
+      );
     }
   }
 

@@ -3,6 +3,7 @@ import type { PortalOpened } from '../../../core/types/backend-services';
 import { fetchBackend } from '../core-service/backend';
 import { listCashiers, requireAdmin } from '../core-service/cashier-admin';
 import type { CoreService } from '../core-service/core-service';
+import { failureText } from '../core-service/failure-text';
 import { isWebAddress } from './fiscal-series';
 
 /**
@@ -31,7 +32,7 @@ export async function abrirPortalFiscal(service: CoreService): Promise<PortalOpe
     }
     return { ok: true, ...(typeof usuario === 'string' && { usuario }) };
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    return { ok: false, error: failureText(error) };
   }
 }
 

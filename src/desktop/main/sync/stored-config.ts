@@ -4,6 +4,7 @@ import type { TenantConfig } from '../../../core/types/tenant-config';
 import { checkedStore } from '../../../core/use-cases/project/checked-store';
 import { withoutStrayNulls } from '../../../core/use-cases/project/event-content';
 import { saveConfigOf } from '../../../core/use-cases/project/tenant';
+import { failureText } from '../core-service/failure-text';
 
 /**
  * Takes over the newest configuration that the event log knows, where the stored one is older or as old: an earlier
@@ -19,8 +20,7 @@ export async function reaplicarUltimaConfig(
     await saveConfigOf(withoutStrayNulls({ ...newest, tenantId }), checkedStore(store));
     return await store.getByTenantId(tenantId);
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
-    console.error('[CoreService] no se pudo re-aplicar la última configuración:', message);
+    console.error('[CoreService] no se pudo re-aplicar la última configuración:', failureText(error));
     return null;
   }
 }

@@ -1,6 +1,7 @@
 import type { SqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters';
 import { resolveBoundLocation } from '../core-service/bound-location';
 import type { CoreService } from '../core-service/core-service';
+import { failureText } from '../core-service/failure-text';
 import { type BackendConnection, backendConnectionOf } from '../core-service/terminal-settings';
 import { arrancarSyncMaestro } from '../master-catalogue/master-download';
 import { FiscalIdentity } from './fiscal-identity';
@@ -57,7 +58,7 @@ export class Synchronisation {
       this.startPush(connection, sqlite);
       this.startPull(connection, sqlite);
     } catch (error) {
-      const lastError = error instanceof Error ? error.message : String(error);
+      const lastError = failureText(error);
       console.error('[CoreService] SyncWorker failed to start:', lastError);
       service.syncState = { ...NOTHING_SENT, status: 'error', lastError };
     }
