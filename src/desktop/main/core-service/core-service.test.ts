@@ -110,6 +110,8 @@ it('settings damaged while the terminal runs are left alone: it goes on with wha
   await core.createLocation({ code: 'T', name: 'Tienda', type: 'store' });
   await core.setWorkspace('practice');
   expect(service.getSnapshot()).toMatchObject({ tenantDisplayName: 'Bodega Rosa (Práctica)' });
+  // The window hears that the way out is written down nowhere.
+  expect(await core.setWorkspace('real')).toBe(false);
   expect(readFileSync(settingsFile(), 'utf8')).toBe(OF_BODEGA.slice(0, -9));
 });
 

@@ -39,14 +39,13 @@ export const setWorkspace = (service: CoreService, workspace: Workspace) =>
       throw new Error('La empresa de práctica está desactivada en Configuración.');
     }
     const tenantId = tenantForWorkspace(service.realTenantId, workspace);
-    let isRemembered = true;
+    let isRemembered = false;
     try {
       await ensureTenantConfig(service.requireContext(), tenantId);
-      service.settingsStore.merge({ workspace });
+      isRemembered = service.settingsStore.merge({ workspace });
     } catch (error) {
       if (workspace === 'practice') throw error;
       console.error('[CoreService] la salida de la práctica no se pudo guardar:', error);
-      isRemembered = false;
     }
     service.workspace = workspace;
     service.tenantId = tenantId;

@@ -56,29 +56,29 @@ export class TerminalSettingsStore {
     }
   }
 
-  /** A damaged or locked file is left as it is: writing over it would cut the till off from its company. */
-  merge(fields: Partial<TerminalSettings>): TerminalSettings {
+  /**
+   * A damaged or locked file is left as it is: writing over it would cut the till off from its company. Answers whether
+   * the change is stored.
+   */
+  merge(fields: Partial<TerminalSettings>): boolean {
     let stored: TerminalSettings | undefined;
     try {
       stored = this.load();
     } catch {
       console.error('[CoreService] terminal-settings.json no se puede leer; no se guarda el cambio.');
-      return fields;
+      return false;
     }
-    const merged = { ...stored, ...fields };
     // It holds the bearer token: only the terminal's own user may read it.
-    writeJsonFile(this.path, merged, 0o600);
-    return merged;
+    writeJsonFile(this.path, { ...stored, ...fields }, 0o600);
+    return true;
   }
 
-  /** For what the terminal does anyway: false when its next start won't know of it. */
-  remember(fields: Partial<TerminalSettings>): boolean {
+  /** For what the terminal does anyway, even where its next start won't know of it. */
+  remember(fields: Partial<TerminalSettings>) {
     try {
       this.merge(fields);
-      return true;
     } catch (error) {
       console.error('[CoreService] terminal-settings.json no se puede escribir:', error);
-      return false;
     }
   }
 }
