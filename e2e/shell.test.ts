@@ -150,6 +150,15 @@ test('the window has no frame; the page moves and maximises it', async () => {
   await vi.waitFor(async () => expect((await place())?.[0]).toBe(`${x + 40},${y + 30}`));
   await desktop('mouseup', '1');
 
+  // A finger on the title bar that the system takes for something else lets go of the window.
+  const [left = 0, top = 0] = (await place())?.[0]?.split(',').map(Number) ?? [];
+  const finger = await page.context().newCDPSession(page);
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 300, y: 10 }] });
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] });
+  await desktop('mousemove', '--sync', `${left + 500}`, `${top + 300}`);
+  await page.waitForTimeout(300);
+  expect((await place())?.[0]).toBe(`${left},${top}`);
+
   // Its edges resize it, down to the smallest size; the opposite edge stays where it is.
   const pull = async (from: [number, number], by: [number, number], outcome: string[]) => {
     const [left = 0, top = 0] = (await place())?.[0]?.split(',').map(Number) ?? [];

@@ -190,13 +190,15 @@ export function standInForFrame(host: HostLink, minimum: { width: number; height
       latest = placeAfter(move.screenX - down.screenX, move.screenY - down.screenY);
       void moveOn();
     };
+    // Cancelled where the browser takes a finger's touch for a gesture of its own.
+    const ends = ['pointerup', 'pointercancel'] as const;
     const stop = () => {
       window.removeEventListener('pointermove', follow);
-      window.removeEventListener('pointerup', stop);
+      for (const end of ends) window.removeEventListener(end, stop);
     };
     if (down.target instanceof Element) down.target.setPointerCapture(down.pointerId);
     window.addEventListener('pointermove', follow);
-    window.addEventListener('pointerup', stop);
+    for (const end of ends) window.addEventListener(end, stop);
   };
 
   const regionAt = (target: EventTarget | null) => {
