@@ -153,11 +153,23 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   ],
 };
 
+/** Those that earlier versions made for queries of then: each costs time at every save. */
+function dropOutdatedIndexes(db: Database) {
+  const made = db.prepare<[], { name: string; sql: string }>(
+    "SELECT name, sql FROM sqlite_schema WHERE type = 'index' AND name GLOB 'quick_*'",
+  );
+  for (const { name, sql } of made.all()) {
+    const [, covers] = QUICK_INDEXES[name] ?? [];
+    if (!covers || !sql.endsWith(covers)) db.exec(`DROP INDEX "${name}"`);
+  }
+}
+
 /**
  * On a large file of an earlier version this takes a while, once. A damaged record must not keep the till from opening:
  * without the index that it prevents, reads are slower and give the same.
  */
 export function createQuickIndexes(db: Database) {
+  dropOutdatedIndexes(db);
   for (const [name, [table, covers]] of Object.entries(QUICK_INDEXES)) {
     try {
       db.exec(indexStatement(table, name, covers));

@@ -54,6 +54,21 @@ test('opening an up-to-date file again changes nothing', () => {
   ]);
 });
 
+test('of the quick indexes only those remain that queries use, as they use them', () => {
+  const db = new DatabaseFile(':memory:');
+  const quickIndexes = () => db.prepare("SELECT name, sql FROM sqlite_schema WHERE name GLOB 'quick_*'").all();
+  createSqliteCoreStore(db);
+  const used = quickIndexes();
+  db.exec(`
+    CREATE INDEX quick_sales_credit ON core_sales (tenant_id, created_at);
+    DROP INDEX quick_sales_open;
+    CREATE INDEX quick_sales_open ON core_sales (tenant_id) WHERE status = 'open';
+  `);
+  createSqliteCoreStore(db);
+  expect(quickIndexes()).toEqual(expect.arrayContaining(used));
+  expect(quickIndexes()).toHaveLength(used.length);
+});
+
 test('a damaged record leaves the others readable', async () => {
   const db = new DatabaseFile(':memory:');
   db.exec(`
