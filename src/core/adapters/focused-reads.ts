@@ -1,9 +1,7 @@
 import { expectsGoods } from '../domain/purchasing/purchase-orders';
-
 import { hasArrived } from '../domain/purchasing/purchase-steps';
 import { almacenDeLinea, almacenesDeCompra, arrivalOf, measureOf } from '../domain/purchasing/purchases';
 import { awaitedThere } from '../domain/stock/negative-sales';
-
 import { byNewest, samePosition } from '../domain/stock/stock-layers';
 import { compareText, newestFirst } from '../domain/text';
 import type { PurchaseHeadFilter, PurchaseReadModel } from '../types/purchases';
@@ -94,9 +92,7 @@ export function focusedReads(
       ['transfer_out', 'transfer_in', 'merma'].includes(sourceType),
     ),
     listSerialMovements: where(listStockMovements, (movement) => movement.serialNumbers !== undefined),
-    listStockMovementsBetween: where(listStockMovements, createdWithin),
 
-    listOpenInventoryLayers: where(listInventoryLayers, (layer) => layer.status === 'open'),
     listOpenInventoryLayersWithSerials: where(
       listInventoryLayers,
       (layer) => layer.status === 'open' && layer.serialNumbers !== undefined,
@@ -209,7 +205,6 @@ export function focusedReads(
         ...head,
         lines: lines.some(({ perception }) => perception !== undefined) ? lines : [],
       })),
-    listPurchasesByStatus: where(listPurchases, ({ status }, statuses) => statuses.includes(status)),
     listUnbilledPurchases: where(
       listPurchases,
       ({ status, invoiceId, completedAt }) =>

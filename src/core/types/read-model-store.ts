@@ -333,15 +333,12 @@ export interface FocusedReads {
   listTransferMovements(tenantId: string): Promise<StockMovementReadModel[]>;
   /** Movements that name serial numbers, newest first. */
   listSerialMovements(tenantId: string): Promise<StockMovementReadModel[]>;
-  /** From `from` on and before `to`, newest first. */
-  listStockMovementsBetween(tenantId: string, from: string, to?: string): Promise<StockMovementReadModel[]>;
 
   /** Every position of the tenant: the stock of all products everywhere in one read. */
   listStockBalances(tenantId: string): Promise<StockQuantity[]>;
   listStockBalancesByProduct(tenantId: string, productId: string): Promise<StockBalanceReadModel[]>;
 
   /** Layers with goods left, in the order in which they leave. */
-  listOpenInventoryLayers(tenantId: string): Promise<InventoryLayerReadModel[]>;
   listOpenInventoryLayersWithSerials(tenantId: string): Promise<InventoryLayerReadModel[]>;
   listOpenInventoryLayersWithExpiry(tenantId: string): Promise<InventoryLayerReadModel[]>;
   /** Those that expire by then, expired ones included. */
@@ -398,7 +395,6 @@ export interface FocusedReads {
   listPurchasesByOrder(tenantId: string, purchaseOrderId: string): Promise<PurchaseReadModel[]>;
   listPurchasesBySupplier(tenantId: string, supplierId: string): Promise<PurchaseReadModel[]>;
   listPurchasesByProducts(tenantId: string, productIds: readonly string[]): Promise<PurchaseReadModel[]>;
-  listPurchasesByStatus(tenantId: string, statuses: PurchaseReadModel['status'][]): Promise<PurchaseReadModel[]>;
   /** Received and on no invoice. A purchase that came with its document is complete without one. */
   listUnbilledPurchases(tenantId: string): Promise<PurchaseReadModel[]>;
   /** All, or those with some of these products, for one of these orders, or the newest; without their lines. */

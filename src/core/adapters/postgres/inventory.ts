@@ -21,12 +21,10 @@ type QuickReads = Pick<
   | 'listStockMovementsByProduct'
   | 'listStockMovementsByProductSince'
   | 'listStockMovementsBySource'
-  | 'listStockMovementsBetween'
   | 'listTransferMovements'
   | 'listSerialMovements'
   | 'listStockBalances'
   | 'listStockBalancesByProduct'
-  | 'listOpenInventoryLayers'
   | 'listOpenInventoryLayersWithSerials'
   | 'listOpenInventoryLayersWithExpiry'
   | 'listOpenInventoryLayersExpiringBy'
@@ -78,13 +76,6 @@ export function inventoryRecords(sql: Statements): InventoryRecords & QuickReads
       "tenant_id = $1 AND source_type IN ('transfer_out', 'transfer_in', 'merma') ORDER BY created_at DESC",
     ),
     listSerialMovements: movements.where("tenant_id = $1 AND serial_numbers <> 'null' ORDER BY created_at DESC"),
-    listStockMovementsBetween: (tenantId, from, to = '9999') =>
-      movements.select(
-        'tenant_id = $1 AND created_at >= $2 AND created_at < $3 ORDER BY created_at DESC',
-        tenantId,
-        from,
-        to,
-      ),
 
     getStockBalance: (
       tenantId: string,
@@ -130,7 +121,6 @@ export function inventoryRecords(sql: Statements): InventoryRecords & QuickReads
         sourceId,
         sourceLineId ?? null,
       ),
-    listOpenInventoryLayers: layers.where(`tenant_id = $1 AND status = 'open' ORDER BY ${LEAVING}`),
     listOpenInventoryLayersWithSerials: layers.where(
       `tenant_id = $1 AND status = 'open' AND serial_numbers IS NOT NULL ORDER BY ${LEAVING}`,
     ),

@@ -10,7 +10,6 @@ type QuickReads = Pick<
   | 'listPurchasesByOrder'
   | 'listPurchasesBySupplier'
   | 'listPurchasesByProducts'
-  | 'listPurchasesByStatus'
   | 'listSupplierPaymentsByCashSession'
   | 'listSupplierInvoicesBySupplier'
   | 'listSupplierInvoicesSince'
@@ -44,7 +43,6 @@ export function purchasingRecords(sql: Statements): PurchasingRecords & QuickRea
         tenantId,
         productIds.map((productId) => jsonText([{ productId }])),
       ),
-    listPurchasesByStatus: purchases.where('tenant_id = $1 AND status = ANY($2) ORDER BY created_at DESC'),
 
     savePurchaseOrder: orders.save,
     getPurchaseOrderById: orders.get,

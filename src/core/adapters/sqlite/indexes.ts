@@ -108,7 +108,6 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
     'core_inventory_layers',
     `(tenant_id, product_id, location_id, effective_at, created_at) WHERE status = 'open'`,
   ],
-  quick_layers_open: ['core_inventory_layers', `(tenant_id, effective_at, created_at) WHERE status = 'open'`],
   quick_layers_serials: [
     'core_inventory_layers',
     `(tenant_id, effective_at, created_at) WHERE status = 'open' AND ${WITH_SERIALS}`,
@@ -127,7 +126,6 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
 
   quick_purchases_order: ['core_purchases', `(tenant_id, ${ORDER_OF}, created_at) WHERE ${ORDER_OF} IS NOT NULL`],
   quick_purchases_supplier: ['core_purchases', `(tenant_id, ${SUPPLIER_OF}, created_at)`],
-  quick_purchases_status: ['core_purchases', `(tenant_id, ${STATUS_OF}, created_at)`],
   quick_purchases_unbilled: ['core_purchases', `(tenant_id, created_at) WHERE ${UNBILLED}`],
   quick_purchases_heads: [
     'core_purchases',

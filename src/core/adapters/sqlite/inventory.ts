@@ -34,10 +34,8 @@ type InventoryFocusedReads = Pick<
   | 'listStockMovementsBySource'
   | 'listTransferMovements'
   | 'listSerialMovements'
-  | 'listStockMovementsBetween'
   | 'listStockBalances'
   | 'listStockBalancesByProduct'
-  | 'listOpenInventoryLayers'
   | 'listOpenInventoryLayersWithSerials'
   | 'listOpenInventoryLayersWithExpiry'
   | 'listOpenInventoryLayersExpiringBy'
@@ -92,13 +90,6 @@ export function inventoryRecords(
     listStockMovementsBySource: movements.where(`tenant_id = ? AND ${SOURCE_OF} = ? ORDER BY created_at DESC`),
     listTransferMovements: movements.where(`tenant_id = ? AND ${TRANSFER_MOVEMENT} ORDER BY created_at DESC`),
     listSerialMovements: movements.where(`tenant_id = ? AND ${WITH_SERIALS} ORDER BY created_at DESC`),
-    listStockMovementsBetween: async (tenantId, from, to = '9999') =>
-      movements.select(
-        'tenant_id = ? AND created_at >= ? AND created_at < ? ORDER BY created_at DESC',
-        tenantId,
-        from,
-        to,
-      ),
 
     saveInventoryLayer: layers.save,
     getInventoryLayerById: layers.get,
@@ -121,7 +112,6 @@ export function inventoryRecords(
       const found = layers.select(`tenant_id = ? AND ${SOURCE_OF} = ? ORDER BY ${LEAVING}`, tenantId, sourceId);
       return sourceLineId == null ? found : found.filter((layer) => layer.sourceLineId === sourceLineId);
     },
-    listOpenInventoryLayers: layers.where(`tenant_id = ? AND status = 'open' ORDER BY ${LEAVING}`),
     listOpenInventoryLayersWithSerials: layers.where(
       `tenant_id = ? AND status = 'open' AND ${WITH_SERIALS} ORDER BY ${LEAVING}`,
     ),
@@ -220,15 +210,8 @@ function stockBalances(sql: Statements, changes: RecentChanges) {
       ownership: StockBalanceReadModel['ownership'] = 'owned',
       consignmentAgreementId?: string,
     ): Promise<StockBalanceReadModel | null> {
-      const [balance] = select(
-        `tenant_id = ? AND product_id = ? AND location_id = ? AND ownership = ? AND consignment_agreement_id = ?`,
-        tenantId,
-        productId,
-        locationId,
-        ownership,
-        consignmentAgreementId ?? '',
-      );
-      return balance ?? null;
+      const position = { tenantId, productId, locationId, ownership, consignmentAgreementId };
+      return select(OF_POSITION, ...keysOf(position))[0] ?? null;
     },
     listStockBalancesByProductLocation: async (tenantId: string, productId: string, locationId: string) =>
       select('tenant_id = ? AND product_id = ? AND location_id = ?', tenantId, productId, locationId),

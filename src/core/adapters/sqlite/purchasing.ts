@@ -12,7 +12,6 @@ import {
   ORDER_OF,
   ORDER_UNDER_WAY,
   PENDING_APPROVAL,
-  STATUS_OF,
   STORED_BY_LINE,
   SUPPLIER_OF,
   UNBILLED,
@@ -27,7 +26,6 @@ type PurchasingFocusedReads = Pick<
   | 'listPurchasesByOrder'
   | 'listPurchasesBySupplier'
   | 'listPurchasesByProducts'
-  | 'listPurchasesByStatus'
   | 'listUnbilledPurchases'
   | 'listPurchaseHeads'
   | 'findLatestArrival'
@@ -104,7 +102,6 @@ function receipts(sql: Statements) {
     | 'listPurchasesByOrder'
     | 'listPurchasesBySupplier'
     | 'listPurchasesByProducts'
-    | 'listPurchasesByStatus'
     | 'listUnbilledPurchases'
     | 'findLatestArrival'
   > = {
@@ -120,12 +117,6 @@ function receipts(sql: Statements) {
     listPurchasesByProducts: async (tenantId, productIds) =>
       purchases.select(ofProducts, tenantId, JSON.stringify(productIds)),
     listUnbilledPurchases: purchases.where(`tenant_id = ? AND ${UNBILLED} ORDER BY created_at DESC`),
-    listPurchasesByStatus: async (tenantId, statuses) =>
-      purchases.select(
-        `tenant_id = ? AND ${STATUS_OF} IN (${statuses.map(() => '?').join(', ')}) ORDER BY created_at DESC`,
-        tenantId,
-        ...statuses,
-      ),
     findLatestArrival: (tenantId, productId, locationIds) =>
       purchases.first(`purchase_id = (${LATEST_ARRIVAL})`, tenantId, productId, JSON.stringify(locationIds)),
   };

@@ -124,7 +124,7 @@ describe('stock', () => {
   test('a layer that closes leaves the open ones', async () => {
     await store.saveInventoryLayer(aLayer('l1'));
     await store.saveInventoryLayer(aLayer('l1', { status: 'closed', remainingQuantity: 0 }));
-    expect(await store.listOpenInventoryLayers('shop')).toEqual([]);
+    expect(await store.listInventoryLayersByProduct('shop', 'leche', true)).toEqual([]);
     expect((await store.getInventoryLayerById('l1'))?.status).toBe('closed');
   });
 });

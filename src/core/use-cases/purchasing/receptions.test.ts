@@ -152,7 +152,7 @@ describe('receipts that a supervisor approves', () => {
     await hear(shop, await other.adapters.syncOutboxStore.listPending(100));
     for (const till of [shop, other]) {
       expect(await till.readModelStore.getStockBalance('shop', 'arroz', 'tienda')).toMatchObject({ quantity: 7 });
-      const layers = await till.readModelStore.listOpenInventoryLayers('shop');
+      const layers = await till.readModelStore.listInventoryLayersByProduct('shop', 'arroz', true);
       expect(layers.map(({ remainingQuantity }) => remainingQuantity).sort()).toEqual([2, 5]);
     }
   });
@@ -263,7 +263,7 @@ describe('corrections before the invoice', () => {
       totals: { subtotal: 40 },
       corrections: [{ previousQuantity: 10, newQuantity: 8, reason: 'Conteo', productName: 'arroz' }],
     });
-    const layers = await shop.readModelStore.listOpenInventoryLayers('shop');
+    const layers = await shop.readModelStore.listInventoryLayersByProduct('shop', 'arroz', true);
     expect(layers.map((layer) => [layer.unitCost, layer.remainingQuantity])).toEqual([
       [1, 3],
       [5, 8],

@@ -33,7 +33,7 @@ it('sold out goods are estimated at what the last ones cost, and then cost what 
 
   const back = { saleId: sale.saleId, lines: [{ saleLineIndex: 0, quantity: 2 }] };
   await devolverVenta(shop, { ...shop.as('supervisor'), terminalSeries: '01', ...back });
-  const [layer] = await shop.readModelStore.listOpenInventoryLayers('shop');
+  const [layer] = await shop.readModelStore.listInventoryLayersByProduct('shop', 'cola', true);
   expect(layer).toMatchObject({ remainingQuantity: 2, unitCost: 5.75 });
   expect((await ledger()).rows[0]).toMatchObject({ balanceAfter: 2, balanceValue: 11.5 });
 });

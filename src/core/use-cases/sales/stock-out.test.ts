@@ -43,7 +43,7 @@ describe('goods of a paid sale', () => {
     await enterStock(shop, 'cola', 20, { unitCost: 6 });
     const sale = await sell(shop, [boxes('cola', 1), units('cola', 3)]);
     expect(await onHand('cola')).toBe(10);
-    const open = await shop.readModelStore.listOpenInventoryLayers('shop');
+    const open = await shop.readModelStore.listInventoryLayersByProduct('shop', 'cola', true);
     expect(open.map((layer) => layer.remainingQuantity)).toEqual([10]);
     expect(sale.costOfGoodsSold).toBe(roundMoney((15 * (5 * 4 + 20 * 6)) / 25));
 
@@ -59,7 +59,7 @@ describe('goods of a paid sale', () => {
 
   it('are all that is there, though an earlier version took too much out of their layers', async () => {
     await stockProduct(shop, 'yogur', 12, { trackingMode: 'lot' }, { lotCode: 'L1' });
-    const [layer] = await shop.readModelStore.listOpenInventoryLayers('shop');
+    const [layer] = await shop.readModelStore.listInventoryLayersByProduct('shop', 'yogur', true);
     if (layer) await shop.readModelStore.saveInventoryLayer({ ...layer, remainingQuantity: 2 });
     await sell(shop, [units('yogur', 5)]);
     expect(await brokenPromises(shop)).toEqual([]);

@@ -51,7 +51,7 @@ describe('voiding a sale', () => {
     const voided = await discard(saleId);
     expect(voided).toMatchObject({ status: 'voided', voided: { reason: 'Se equivocó', by: 'supervisor' } });
     expect(await stockOf('cola')).toEqual([30, 30]);
-    const layers = await shop.readModelStore.listOpenInventoryLayers('shop');
+    const layers = await shop.readModelStore.listInventoryLayersByProduct('shop', 'cola', true);
     const value = layers.reduce((sum, layer) => sum + layer.remainingQuantity * layer.unitCost, 0);
     expect(value).toBe(20 * 5 + 10 * 8);
     expect(
