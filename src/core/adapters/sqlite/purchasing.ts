@@ -16,7 +16,7 @@ import {
   SUPPLIER_OF,
   UNBILLED,
 } from './indexes';
-import { LATEST_ARRIVAL, noteReceivedProducts, RECEIPTS_OF_PRODUCTS } from './received-products';
+import { LATEST_ARRIVAL, RECEIPTS_OF_PRODUCTS } from './received-products';
 import * as tables from './record-tables';
 import { codedRecords, records } from './records';
 import type { SqlValue, Statements } from './statements';
@@ -105,10 +105,7 @@ function receipts(sql: Statements) {
     | 'listUnbilledPurchases'
     | 'findLatestArrival'
   > = {
-    async savePurchase(purchase) {
-      await purchases.save(purchase);
-      noteReceivedProducts(sql, purchase.purchaseId);
-    },
+    savePurchase: (purchase) => purchases.save(purchase),
     getPurchaseById: purchases.get,
     listPurchases: purchases.list('created_at DESC'),
     listPurchaseHeads: async (tenantId, filter) => receptionHeads(sql, tenantId, filter),

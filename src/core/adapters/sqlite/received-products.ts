@@ -1,6 +1,5 @@
 import type { Database } from 'better-sqlite3';
 import { STATUS_OF } from './indexes';
-import type { Statements } from './statements';
 import { indexStatements, type Table, tableStatement } from './table';
 
 const text = 'TEXT NOT NULL';
@@ -32,18 +31,24 @@ const NOTE = `
   FROM core_purchases, json_each(CASE WHEN json_valid(model_json) THEN model_json ELSE '{}' END, '$.items') AS item
   WHERE item.value ->> 'productId' IS NOT NULL`;
 
+/** The file itself notes what is saved, also by a version of the program that knows nothing of it. */
+const TRIGGERS = `
+  CREATE TRIGGER note_added_receipt AFTER INSERT ON core_purchases
+  BEGIN
+    ${NOTE} AND purchase_id = NEW.purchase_id;
+  END;
+  CREATE TRIGGER note_changed_receipt AFTER UPDATE ON core_purchases
+  BEGIN
+    DELETE FROM core_received_products WHERE purchase_id = NEW.purchase_id;
+    ${NOTE} AND purchase_id = NEW.purchase_id;
+  END`;
+
 /** In a file of an earlier version it is filled from years of receipts, once: some seconds in a large shop. */
 export function createReceivedProducts(db: Database) {
-  if (db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'core_received_products'").get()) return;
-  db.transaction(() =>
-    db.exec([tableStatement(receivedProducts), NOTE, ...indexStatements(receivedProducts)].join(';')),
-  )();
-}
-
-/** After each save of a receipt. */
-export function noteReceivedProducts(sql: Statements, purchaseId: string) {
-  sql.run('DELETE FROM core_received_products WHERE purchase_id = ?', purchaseId);
-  sql.run(`${NOTE} AND purchase_id = ?`, purchaseId);
+  if (db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'note_changed_receipt'").get()) return;
+  const drop = 'DROP TABLE IF EXISTS core_received_products';
+  const make = [drop, tableStatement(receivedProducts), NOTE, ...indexStatements(receivedProducts), TRIGGERS];
+  db.transaction(() => db.exec(make.join(';')))();
 }
 
 /** The receipts of products whose ids come as a JSON list. */

@@ -51,6 +51,7 @@ test('opening an up-to-date file again changes nothing', () => {
   expect(own.all()).toEqual([
     { type: 'index', count: 51 },
     { type: 'table', count: 52 },
+    { type: 'trigger', count: 2 },
   ]);
 });
 

@@ -201,13 +201,27 @@ it('gives whole documents only where they are asked for, each once', async () =>
   expect(await ordersOf({ underWay: true })).toEqual(['o0']);
 });
 
+it('knows what a receipt brought that an earlier version of the program saved', async () => {
+  const { adapters, readModelStore } = await createTestShop();
+  const { db } = adapters;
+  const save = db.prepare(`INSERT INTO core_purchases VALUES (@purchaseId, @tenantId, @createdAt, @json)
+    ON CONFLICT (purchase_id) DO UPDATE SET model_json = excluded.model_json`);
+  const receipt = received('new', '2026-02');
+  for (const status of ['draft', 'received'] as const) {
+    save.run({ ...receipt, json: JSON.stringify({ ...receipt, status }) });
+    expect(await readModelStore.findLatestArrival('shop', 'pan', ['tienda'])).toEqual(
+      status === 'draft' ? null : receipt,
+    );
+  }
+});
+
 it('knows what earlier receipts brought in a file that never noted it', async () => {
   const { adapters, readModelStore } = await createTestShop();
   await readModelStore.savePurchase(received('old', '2026-01'));
   const { db } = adapters;
   const indexes = db.prepare<[], string>("SELECT name FROM sqlite_schema WHERE name GLOB 'quick_purchases_*'").pluck();
   for (const index of indexes.all()) db.exec(`DROP INDEX ${index}`);
-  db.exec(`DROP TABLE core_received_products;
+  db.exec(`DROP TRIGGER note_added_receipt; DROP TRIGGER note_changed_receipt; DROP TABLE core_received_products;
     INSERT INTO core_purchases VALUES ('damaged', 'shop', '2026', '{"items":[{"productId":"pan"')`);
   const reopened = createSqliteCoreStore(db);
   expect(await reopened.listPurchasesByProducts('shop', ['pan'])).toEqual([received('old', '2026-01')]);
