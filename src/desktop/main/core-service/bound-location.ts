@@ -3,7 +3,7 @@ import type { LocationReadModel } from '../../../core/types/locations';
 import { ensureInvoicingLocation } from '../../../core/use-cases/stock/locations';
 import type { CoreService } from './core-service';
 import { failureText } from './failure-text';
-import { UNBOUND_LOCATION } from './unbound-location';
+import { UNBOUND_LOCATION } from './terminal-settings';
 
 /** Ties the terminal to the location it had, else to the first that can sell. */
 export async function resolveBoundLocation(service: CoreService) {

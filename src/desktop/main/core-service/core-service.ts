@@ -27,11 +27,9 @@ import { HeavyReader } from './heavy-reads';
 import { keepLogShort } from './log-keeper';
 import { seedAtStart } from './practice';
 import { refreshCashierCache } from './shift';
-import { backendConnectionOf, TerminalSettingsStore } from './terminal-settings';
-import { UNBOUND_LOCATION } from './unbound-location';
+import { backendConnectionOf, TerminalSettingsStore, UNBOUND_LOCATION, UNNAMED_TERMINAL } from './terminal-settings';
 
 const TENANT_ID = 'tenant-demo';
-const TERMINAL_ID = 'terminal-01';
 
 /** A sale and its payment come in one message, behind their answers. */
 const CHANGES_TOLD_AFTER_MS = 20;
@@ -102,7 +100,7 @@ export class CoreService {
   practiceWork: Promise<unknown> = Promise.resolve();
   practiceEnabled = true;
 
-  terminalId = TERMINAL_ID;
+  terminalId = UNNAMED_TERMINAL;
   locationId = UNBOUND_LOCATION;
   paymentMethods: PaymentMethod[] = DEFAULT_PAYMENT_METHODS.map((method) => ({ ...method }));
   emissionPoints: EmissionPoint[] = [];

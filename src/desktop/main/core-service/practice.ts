@@ -12,7 +12,7 @@ import { createLocation } from '../../../core/use-cases/stock/locations';
 import { bindFirstLocation, resolveBoundLocation } from './bound-location';
 import type { CoreService } from './core-service';
 import { failureText } from './failure-text';
-import { UNBOUND_LOCATION } from './unbound-location';
+import { UNBOUND_LOCATION } from './terminal-settings';
 
 /*
  * The practice company is a second company in the same file. Everything here names it by its own id, worked out from

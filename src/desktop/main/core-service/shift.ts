@@ -222,7 +222,7 @@ export async function lockWorker(service: CoreService) {
 export async function signOutWorker(service: CoreService) {
   const worker = service.activeWorker;
   if (worker && service.context) {
-    const session = await openCashSession(service);
+    const session = await findOpenCashSession(service);
     if (session?.cashierId === worker.userId) {
       throw new Error('Tienes la caja abierta. Ciérrala (arqueo) en "Caja" antes de cerrar el turno.');
     }
@@ -230,12 +230,12 @@ export async function signOutWorker(service: CoreService) {
   await endShift(service);
 }
 
-const openCashSession = (service: CoreService) =>
+const findOpenCashSession = (service: CoreService) =>
   service.requireContext().readModelStore.findOpenCashSessionByTerminal(service.tenantId, service.terminalId);
 
 /** Whose till the worker finds open. */
 export async function openCashOwnedByOther(service: CoreService, cashierId: string): Promise<CashTakeover | null> {
-  const session = service.context && (await openCashSession(service).catch(() => null));
+  const session = service.context && (await findOpenCashSession(service).catch(() => null));
   if (!session || session.cashierId === cashierId) return null;
   return { cashierId: session.cashierId, name: service.operatorName(session.cashierId) ?? '' };
 }

@@ -3,6 +3,11 @@ import { isRecord } from '../../../core/domain/kinds';
 import type { Workspace } from '../../../core/types/snapshot';
 import { readJsonFile, writeJsonFile } from './json-file';
 
+/** A terminal to which no backend has given a name. */
+export const UNNAMED_TERMINAL = 'terminal-01';
+/** A terminal that works from no location yet. */
+export const UNBOUND_LOCATION = '';
+
 /** What this terminal knows of itself and of its company's backend. */
 export interface TerminalSettings {
   backendUrl?: string;

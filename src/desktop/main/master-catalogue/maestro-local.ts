@@ -18,35 +18,8 @@ export interface MasterCursor {
   gtin: string;
 }
 
-interface CardRow {
-  gtin: string;
-  name: string;
-  brand: string | null;
-  manufacturer: string | null;
-  category: string | null;
-  subcategory: string | null;
-  content_value: number | null;
-  content_unit: string | null;
-  container: string | null;
-  base_gtin: string | null;
-  pack_size: number | null;
-  rubro: string | null;
-}
-
-const cardOf = ({ content_value, content_unit, base_gtin, pack_size, ...card }: CardRow): MasterCard => ({
-  gtin: card.gtin,
-  name: card.name,
-  brand: card.brand,
-  manufacturer: card.manufacturer,
-  category: card.category,
-  subcategory: card.subcategory,
-  contentValue: content_value,
-  contentUnit: content_unit,
-  container: card.container,
-  baseGtin: base_gtin,
-  packSize: pack_size,
-  rubro: card.rubro,
-});
+const CARDS = `SELECT gtin, name, brand, manufacturer, category, subcategory, content_value AS contentValue,
+  content_unit AS contentUnit, container, base_gtin AS baseGtin, pack_size AS packSize, rubro FROM master_products`;
 
 const sortName = (name: string) => withoutAccents(name).toLowerCase();
 
@@ -189,10 +162,7 @@ export class MaestroLocal {
   }
 
   private cards(condition: string, ...values: (string | number)[]) {
-    return this.db
-      .prepare<(string | number)[], CardRow>(`SELECT * FROM master_products WHERE ${condition}`)
-      .all(...values)
-      .map(cardOf);
+    return this.db.prepare<(string | number)[], MasterCard>(`${CARDS} WHERE ${condition}`).all(...values);
   }
 }
 

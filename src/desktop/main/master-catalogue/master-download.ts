@@ -4,6 +4,7 @@ import type { BackendConnection } from '../core-service/terminal-settings';
 import type { DownloadedCard, MaestroLocal } from './maestro-local';
 
 const PAGE = 2000;
+const MOST_PAGES = 100;
 const ONCE_A_DAY = 86_400_000;
 
 const isCard = (received: unknown): received is DownloadedCard =>
@@ -13,14 +14,10 @@ const isCard = (received: unknown): received is DownloadedCard =>
   );
 
 /** Downloads what changed since the last card applied. What has arrived stays when the line breaks. */
-async function sincronizarMaestro(
-  copy: MaestroLocal,
-  connection: BackendConnection,
-  { paginas = 100, señal }: { paginas?: number; señal?: AbortSignal } = {},
-) {
+async function sincronizarMaestro(copy: MaestroLocal, connection: BackendConnection, ended: AbortSignal) {
   const done = { bajadas: 0, sacadas: 0 };
   let cursor = copy.cursor();
-  for (let page = 0; page < paginas && !señal?.aborted; page++) {
+  for (let page = 0; page < MOST_PAGES && !ended.aborted; page++) {
     const since = cursor
       ? `&since=${encodeURIComponent(cursor.updatedAt)}&since_gtin=${encodeURIComponent(cursor.gtin)}`
       : '';
@@ -45,7 +42,7 @@ export function arrancarSyncMaestro(copy: MaestroLocal, connection: BackendConne
   const run = async () => {
     try {
       if (!copy.disponible) console.log('[maestro] bajando el catálogo a esta terminal…');
-      const { bajadas, sacadas } = await sincronizarMaestro(copy, connection, { señal: ended.signal });
+      const { bajadas, sacadas } = await sincronizarMaestro(copy, connection, ended.signal);
       const news = bajadas || sacadas ? `+${bajadas}, -${sacadas} retiradas` : 'sin cambios';
       console.log(`[maestro] catálogo local: ${copy.estado().fichas} fichas · ${news}.`);
     } catch (error) {

@@ -1,6 +1,5 @@
 import type { DomainEvent } from '../../../core/types/events';
 import type { TenantConfigStore } from '../../../core/types/ports';
-import type { TenantConfig } from '../../../core/types/tenant-config';
 import { checkedStore } from '../../../core/use-cases/project/checked-store';
 import { withoutStrayNulls } from '../../../core/use-cases/project/event-content';
 import { saveConfigOf } from '../../../core/use-cases/project/tenant';
@@ -8,19 +7,13 @@ import { failureText } from '../core-service/failure-text';
 
 /**
  * Takes over the newest configuration that the event log knows, where the stored one is older or as old: an earlier
- * version of the terminal may have stored it without the fields that it didn't know. Nothing when there is none.
+ * version of the terminal may have stored it without the fields that it didn't know.
  */
-export async function reaplicarUltimaConfig(
-  store: TenantConfigStore,
-  tenantId: string,
-  newest: DomainEvent | null,
-): Promise<TenantConfig | null> {
-  if (!newest?.deviceTs || !newest.payload) return null;
+export async function reaplicarUltimaConfig(store: TenantConfigStore, tenantId: string, newest: DomainEvent | null) {
+  if (!newest?.deviceTs || !newest.payload) return;
   try {
     await saveConfigOf(withoutStrayNulls({ ...newest, tenantId }), checkedStore(store));
-    return await store.getByTenantId(tenantId);
   } catch (error) {
     console.error('[CoreService] no se pudo re-aplicar la última configuración:', failureText(error));
-    return null;
   }
 }

@@ -29,10 +29,6 @@ export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
     super('SyncPullWorker', NOTHING_RECEIVED);
   }
 
-  override start(intervalMs = 15_000) {
-    super.start(intervalMs);
-  }
-
   protected async cycle() {
     let cursor = await this.stores.pullCursorStore.getCursor(this.tenantId);
     let lastBatchSize = 0;

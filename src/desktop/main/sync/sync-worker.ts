@@ -18,10 +18,6 @@ export class SyncWorker extends BackgroundWorker<SyncState> {
     super('SyncWorker', NOTHING_SENT);
   }
 
-  override start(intervalMs = 5000) {
-    super.start(intervalMs);
-  }
-
   protected async cycle() {
     const { syncOutboxStore, eventStore } = this.store;
     const pendingCount = await eventStore.countPending(this.tenantId);

@@ -2,15 +2,13 @@ import type { SqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters'
 import { resolveBoundLocation } from '../core-service/bound-location';
 import type { CoreService } from '../core-service/core-service';
 import { failureText } from '../core-service/failure-text';
-import { type BackendConnection, backendConnectionOf } from '../core-service/terminal-settings';
+import { type BackendConnection, backendConnectionOf, UNNAMED_TERMINAL } from '../core-service/terminal-settings';
 import { arrancarSyncMaestro } from '../master-catalogue/master-download';
 import { FiscalIdentity } from './fiscal-identity';
 import { HttpPullClient, HttpSyncClient } from './http-clients';
 import { ownEvents } from './own-events';
 import { SyncPullWorker } from './sync-pull-worker';
 import { NOTHING_SENT, SyncWorker } from './sync-worker';
-
-const UNNAMED_TERMINAL = 'terminal-01';
 
 /** The backend knows the terminal by the subject of its token; the token itself is checked there. */
 export function terminalIdOf(token: string) {
