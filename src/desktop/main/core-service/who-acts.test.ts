@@ -1,25 +1,20 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { RoleCode } from '../../../core/types/actor';
 import type { CoreOperations } from '../../../core/types/operations';
 import { hashSecret } from '../../../core/use-cases/settings/pin';
-import { CoreService } from './core-service';
-import { coreOperations } from './index';
+import { type LoneTill, openLoneTill } from '../testing/lone-till';
+import type { CoreService } from './core-service';
 
 const PIN = '1234';
 
-let folder: string;
+let till: LoneTill;
 let service: CoreService;
 let core: CoreOperations;
 
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
-  folder = mkdtempSync(join(tmpdir(), 'who-acts-'));
-  service = new CoreService({ dbPath: join(folder, 'core.sqlite'), emit: () => {}, defaultBackendUrl: '' });
-  await service.initialize();
-  core = coreOperations(service);
+  till = await openLoneTill();
+  ({ service, core } = till);
   const pinHash = await hashSecret(PIN);
   const worker = (cashierId: string, role: RoleCode) => ({
     cashierId,
@@ -33,10 +28,7 @@ beforeEach(async () => {
   });
   service.cashierCache.write([worker('ana', 'admin'), worker('sol', 'supervisor'), worker('leo', 'cashier')]);
 });
-afterEach(() => {
-  service.sqlite?.db.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+afterEach(() => till.close());
 
 const createCustomer = (code: string) => core.createCustomer({ code, name: code });
 const lastActor = () =>

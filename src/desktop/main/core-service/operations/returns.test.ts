@@ -1,10 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { aProduct } from '../../../../core/testing/records';
 import { units } from '../../../../core/testing/selling';
-import { CoreService } from '../core-service';
+import { type LoneTill, openLoneTill } from '../../testing/lone-till';
+import type { CoreService } from '../core-service';
 import { cash } from './cash';
 import { inventory } from './inventory';
 import { places } from './places';
@@ -12,17 +10,13 @@ import { reports } from './reports';
 import { returns } from './returns';
 import { sales } from './sales';
 
-let folder: string;
+let till: LoneTill;
 let service: CoreService;
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'returns-'));
-  service = new CoreService({ dbPath: join(folder, 'core.sqlite'), emit: () => {}, defaultBackendUrl: '' });
-  await service.initialize();
+  till = await openLoneTill();
+  ({ service } = till);
 });
-afterEach(() => {
-  service.sqlite?.db.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+afterEach(() => till.close());
 
 it('the window sells, takes back and finds both again in its lists and reports', async () => {
   const { locationId } = await places(service).createLocation({ code: 'T', name: 'Tienda', type: 'store' });
