@@ -7,14 +7,15 @@ import { corregirVenta } from '../../../../core/use-cases/sales/corregir-venta';
 import { listReturnableSales, listReturns, listSales } from '../../../../core/use-cases/sales/sale-lists';
 import type { CoreService } from '../core-service';
 import { commandWithSeries, heavyRead, heavyTenantQuery, storeRead, tenantQuery } from '../forms';
-import { knownNames } from '../known-names';
+import { knownNames, namesFrom } from '../known-names';
 
 export const returns = (service: CoreService): Asynchronous<ReturnsOperations> => ({
   listSales: heavyRead(
     service,
     'listSales',
     (days?: DaysAsked) => [service.tenantId, knownNames(service), days],
-    (days) => (days ? undefined : listSales(service.requireContext(), service.tenantId, service)),
+    (days) =>
+      days ? undefined : listSales(service.requireContext(), service.tenantId, namesFrom(knownNames(service))),
   ),
   listReturnableSales: tenantQuery(service, listReturnableSales),
   listReturnableLines: storeRead(service, listarLineasDevolvibles),
