@@ -1,4 +1,4 @@
-import { SystemClock } from '../adapters/in-memory/clock';
+import { SystemClock } from '../adapters/clock';
 import { createSqliteCoreAdapters, type SqliteCoreAdapters } from '../adapters/sqlite/adapters';
 import { sqliteCoreContext } from '../adapters/sqlite/context';
 import { GENESIS_TIME } from '../domain/events';

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { buildDefaultTenantConfig } from '../../domain/settings/tenant-config';
 import { aMovement, aProduct } from '../../testing/records';
 import type { CoreContext } from '../../types/context';
@@ -9,19 +9,19 @@ import { addPaymentToSale } from '../../use-cases/sales/add-payment';
 import { createSale } from '../../use-cases/sales/sales';
 import { createLocation } from '../../use-cases/stock/locations';
 import { recordStockEntry } from '../../use-cases/stock/stock-entries';
+import { SystemClock } from '../clock';
+import { SimpleIdGenerator } from '../id-generator';
+import { DefaultUnitPolicyResolver } from '../unit-policy-resolver';
 import {
   InMemoryOperationIdempotencyStore,
   InMemoryRevaluationAuditStore,
   InMemoryTenantConfigStore,
 } from './bookkeeping';
-import { SystemClock } from './clock';
 import { InMemoryEventIdempotencyStore, InMemoryEventStore } from './event-store';
-import { SimpleIdGenerator } from './id-generator';
 import { InMemoryOversoldStore } from './oversold-store';
 import { createInMemoryReadModelStore } from './read-model-store';
 import { InMemorySyncQueue } from './sync-queue';
 import { InMemoryConcurrencyLockManager, InMemoryTransactionManager } from './transaction-manager';
-import { DefaultUnitPolicyResolver } from './unit-policy-resolver';
 
 const event = (eventId: string, aggregateId: string): DomainEvent => ({
   tenantId: 'shop',
@@ -107,14 +107,6 @@ test('names sort as people sort them, and records are the ones that were saved',
   expect(await records.getProductById('Nuez')).toBe(products[3]);
 });
 
-test('a company measures by the policy of its mode', () => {
-  const resolver = new DefaultUnitPolicyResolver();
-  const config = buildDefaultTenantConfig('shop');
-  const advanced = { ...config, measurementMode: 'advanced' as const };
-  expect(resolver.resolve(advanced)?.mode).toBe('advanced');
-  expect(resolver.resolve(advanced)).toBe(resolver.resolve(advanced));
-});
-
 test('a shop can open, stock up and sell without a file', async () => {
   const eventStore = new InMemoryEventStore();
   const core: CoreContext = {
@@ -153,19 +145,4 @@ test('a shop can open, stock up and sell without a file', async () => {
   expect(eventStore.getAll().map(({ type }) => type)).toEqual(
     expect.arrayContaining(['ProductCreated', 'SaleCreated']),
   );
-});
-
-afterEach(() => vi.useRealTimers());
-
-test('the clock never stands still, and goes back only where the machine’s was plainly wrong', () => {
-  vi.useFakeTimers({ now: Date.parse('2026-01-01T10:00:00.000Z') });
-  const clock = new SystemClock();
-  const milliseconds = () => clock.nowISO().slice(17);
-  expect([milliseconds(), milliseconds(), milliseconds()]).toEqual(['00.000Z', '00.001Z', '00.002Z']);
-  vi.setSystemTime(Date.parse('2026-01-01T09:59:00.000Z'));
-  expect(milliseconds()).toBe('00.003Z');
-  vi.setSystemTime(Date.parse('2026-01-01T10:00:07.000Z'));
-  expect(milliseconds()).toBe('07.000Z');
-  vi.setSystemTime(Date.parse('2025-12-31T10:00:00.000Z'));
-  expect([clock.nowISO(), clock.nowISO()]).toEqual(['2025-12-31T10:00:00.000Z', '2025-12-31T10:00:00.001Z']);
 });

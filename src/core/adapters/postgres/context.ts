@@ -1,7 +1,7 @@
 import type { CoreContext } from '../../types/context';
-import { SystemClock } from '../in-memory/clock';
-import { SimpleIdGenerator } from '../in-memory/id-generator';
-import { DefaultUnitPolicyResolver } from '../in-memory/unit-policy-resolver';
+import { SystemClock } from '../clock';
+import { SimpleIdGenerator } from '../id-generator';
+import { DefaultUnitPolicyResolver } from '../unit-policy-resolver';
 import type { PostgresCoreAdapters } from './adapters';
 
 /** The core over a company's schema on the server. */

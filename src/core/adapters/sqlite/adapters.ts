@@ -10,7 +10,8 @@ import type {
   TenantConfigStore,
 } from '../../types/ports';
 import type { ReadModelStore, TerminalReads } from '../../types/read-model-store';
-import { InMemoryConcurrencyLockManager, QueuedTransactionManager } from '../in-memory/transaction-manager';
+import { InMemoryConcurrencyLockManager } from '../in-memory/transaction-manager';
+import { QueuedTransactionManager } from '../transaction-queue';
 import type { ChangedAreas } from './changed-areas';
 import type { EventLogReads } from './event-log';
 import { createSqliteCoreStore, type SqliteCoreStore, storeOn } from './store';

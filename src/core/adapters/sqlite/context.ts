@@ -1,7 +1,7 @@
 import type { TerminalContext } from '../../types/context';
-import { SystemClock } from '../in-memory/clock';
-import { SimpleIdGenerator } from '../in-memory/id-generator';
-import { DefaultUnitPolicyResolver } from '../in-memory/unit-policy-resolver';
+import { SystemClock } from '../clock';
+import { SimpleIdGenerator } from '../id-generator';
+import { DefaultUnitPolicyResolver } from '../unit-policy-resolver';
 import type { SqliteCoreAdapters } from './adapters';
 
 /** The core over a terminal's file. */

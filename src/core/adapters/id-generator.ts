@@ -1,4 +1,4 @@
-import type { IdGenerator } from '../../types/ports';
+import type { IdGenerator } from '../types/ports';
 
 /** Ids that sort by time and need no server: base-36 milliseconds, a hyphen, chance. */
 export class SimpleIdGenerator implements IdGenerator {

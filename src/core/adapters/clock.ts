@@ -1,4 +1,4 @@
-import type { Clock } from '../../types/ports';
+import type { Clock } from '../types/ports';
 
 /** What a PC corrects by itself. Somebody who sets it back by more has found that it was wrong. */
 const SMALL_CORRECTION_MS = 5 * 60_000;
