@@ -18,9 +18,13 @@ export function keptAnswer<Answer>() {
   };
 }
 
+/** With the hour perhaps the shop's day turns, whatever its time zone. */
+export const thisHour = (service: CoreService) =>
+  service.requireContext().clock.nowISO().slice(0, 'YYYY-MM-DDTHH'.length);
+
 /**
  * A heavy read over the current company that rests on these areas alone: its whole answer stays until one of them
- * changes or the hour turns, and with it perhaps the shop's day. Questions with arguments are asked anew.
+ * changes or the hour turns. Questions with arguments are asked anew.
  */
 export function keptWhileUnchanged<Args extends unknown[], Answer>(
   service: CoreService,
@@ -30,7 +34,7 @@ export function keptWhileUnchanged<Args extends unknown[], Answer>(
   const kept = keptAnswer<PackedAnswer | Answer>();
   const restsOn = () => [
     service.tenantId,
-    service.requireContext().clock.nowISO().slice(0, 'YYYY-MM-DDTHH'.length),
+    thisHour(service),
     areas.map((area) => service.sqlite?.areas.versions[area]),
   ];
   return Object.assign((...args: Args) => read(...args), {

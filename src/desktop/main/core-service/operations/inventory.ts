@@ -15,6 +15,7 @@ import { buscarPorSerie } from '../../../../core/use-cases/stock/traceability';
 import { getDocumentTracking, revisarSeries, traceOrigin } from '../../../../core/use-cases/stock/unit-views';
 import type { CoreService } from '../core-service';
 import { actorQuery, heavyTenantQuery, signed, storeRead, tenantQuery } from '../forms';
+import { keptAnswer } from '../kept-answer';
 
 export const inventory = (service: CoreService): Asynchronous<InventoryOperations> => {
   const movementsOf = movementsForBurst(service);
@@ -54,13 +55,12 @@ export const inventory = (service: CoreService): Asynchronous<InventoryOperation
 
 /** The product screen asks for the origin of every serial in stock at once: all share one reading of the movements. */
 function movementsForBurst(service: CoreService) {
-  let kept: { basis: string; movements: Promise<StockMovementReadModel[]> } | undefined;
+  const kept = keptAnswer<StockMovementReadModel[]>();
   return (productId: string) => {
+    const { tenantId } = service;
     const { readModelStore: store } = service.requireContext();
-    const basis = JSON.stringify([service.tenantId, productId, store.stockChangesSince().revision]);
-    if (kept?.basis !== basis) {
-      kept = { basis, movements: store.listStockMovementsByProduct(service.tenantId, productId) };
-    }
-    return kept.movements;
+    return kept([tenantId, productId, store.stockChangesSince().revision], () =>
+      store.listStockMovementsByProduct(tenantId, productId),
+    );
   };
 }

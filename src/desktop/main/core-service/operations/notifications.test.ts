@@ -43,3 +43,20 @@ it('works the alerts out again only when something was recorded', async () => {
   await getNotifications();
   expect(read).toHaveBeenCalledTimes(2);
 });
+
+it('works out every alert for whoever asked, though somebody else takes over meanwhile', async () => {
+  const onShift = (userId: string) => {
+    const rights = { permissions: [], maxDiscountPct: null, locationIds: [] };
+    service.activeWorker = { userId, name: userId, role: 'admin', ...rights };
+  };
+  onShift('ana');
+  const read = vi.spyOn(service.heavyReader, 'read').mockImplementation(async () => {
+    onShift('rosa');
+    return [] as never;
+  });
+  await notifications(service).getNotifications();
+  expect(read.mock.calls).toMatchObject([
+    ['listAlerts', { userId: 'ana' }],
+    ['listInvoiceAlerts', { userId: 'ana' }],
+  ]);
+});

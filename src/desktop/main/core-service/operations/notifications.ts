@@ -3,11 +3,12 @@ import {
   canSeeNotification,
   NOTIFICATION_HISTORY_DAYS,
 } from '../../../../core/domain/notifications';
+import type { Actor } from '../../../../core/types/actor';
 import type { AlertNotification } from '../../../../core/types/notifications';
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { NotificationsOperations } from '../../../../core/types/operations/notifications';
 import type { CoreService } from '../core-service';
-import { keptAnswer, latestPurchase } from '../kept-answer';
+import { keptAnswer, latestPurchase, thisHour } from '../kept-answer';
 
 const DAY_MS = 86_400_000;
 
@@ -19,7 +20,7 @@ export const notifications = (service: CoreService): Asynchronous<NotificationsO
       const { actor } = service;
       const since = new Date(Date.parse(clock.nowISO()) - days * DAY_MS).toISOString();
       const [alerts, records, reads] = await Promise.all([
-        known ? lastAlerts() : alertsNow(),
+        known ? lastAlerts(actor) : alertsNow(actor),
         store.listNotifications(actor.tenantId, since),
         store.listNotificationReads(actor.tenantId, actor.userId),
       ]);
@@ -29,20 +30,17 @@ export const notifications = (service: CoreService): Asynchronous<NotificationsO
 };
 
 /**
- * The bell asks every few minutes and after each mark: alerts stay until something was recorded or the hour turns, and
- * with it perhaps the shop's day.
+ * The bell asks every few minutes and after each mark: alerts stay until something was recorded or the hour turns.
  */
 function keptAlerts(service: CoreService) {
   let kept: { basis: string; alerts: AlertNotification[] } | undefined;
   let last: { of: string; alerts: AlertNotification[] } | undefined;
   const invoiceAlerts = keptInvoiceAlerts(service);
-  async function alertsNow() {
-    const { actor } = service;
-    const hour = service.requireContext().clock.nowISO().slice(0, 'YYYY-MM-DDTHH'.length);
+  async function alertsNow(actor: Actor) {
     const latestChange = await service.sqlite?.eventStore.latestChange(actor.tenantId);
-    const basis = JSON.stringify([actor, hour, latestChange]);
+    const basis = JSON.stringify([actor, thisHour(service), latestChange]);
     if (kept?.basis === basis) return kept.alerts;
-    const alerts = [...(await service.heavyReader.read('listAlerts', actor)), ...(await invoiceAlerts())];
+    const alerts = [...(await service.heavyReader.read('listAlerts', actor)), ...(await invoiceAlerts(actor))];
     // A shop floor that waits for goods becomes late by the minute.
     const lasts = alerts.every(({ category }) => category !== 'store_restock');
     kept = lasts ? { basis, alerts } : undefined;
@@ -51,15 +49,14 @@ function keptAlerts(service: CoreService) {
   }
 
   /** Nobody sees what was worked out for somebody else. */
-  const lastAlerts = () => (last?.of === JSON.stringify(service.actor) ? last.alerts : []);
+  const lastAlerts = (actor: Actor) => (last?.of === JSON.stringify(actor) ? last.alerts : []);
   return { alertsNow, lastAlerts };
 }
 
 /** These need years of invoices and receipts, so they stay while nothing is bought. */
 function keptInvoiceAlerts(service: CoreService) {
   const kept = keptAnswer<AlertNotification[]>();
-  return async () => {
-    const { actor } = service;
+  return async (actor: Actor) => {
     if (!canSeeNotification(actor, 'invoice_approval')) return [];
     return kept([actor, await latestPurchase(service)], () => service.heavyReader.read('listInvoiceAlerts', actor));
   };
