@@ -202,6 +202,12 @@ test('a cancelled save leaves no file and says so', async () => {
   expect(existsSync(join(folder, 'Nada.pdf'))).toBe(false);
 });
 
+test('a place that takes no files is told, and not taken for a cancelled save', async () => {
+  const answer = page.evaluate((html) => printApi.savePdf(html, 'Nada', 'a4'), TICKET);
+  const told = { ok: false, reason: expect.stringContaining('No se puede escribir') };
+  expect(await saveAs('/proc/recibo.pdf', answer)).toEqual(told);
+});
+
 test.skipIf(noPrintQueue)(
   `a ticket reaches the chosen printer without a dialog${noPrintQueue ? ` (${noPrintQueue})` : ''}`,
   async () => {

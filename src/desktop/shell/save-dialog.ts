@@ -4,12 +4,20 @@ import { extname } from 'node:path';
 import type { CDPSession } from 'playwright-core';
 
 /**
+ * The browser calls it cancelled too when it can't write where the user chose. That place it announces first, and fails
+ * at once; whoever calls the dialog off takes longer.
+ */
+const REFUSED_WITHIN_MS = 200;
+const REFUSED = 'No se puede escribir en ese lugar: revisa que tenga espacio, o elige otra carpeta.';
+
+/**
  * The save dialog is the browser's own: the page downloads a file that the shell offers it. Answers a
  * function that waits for the download of an address and tells where the user put it, or null.
  */
 export async function followDownloads(browserSession: CDPSession) {
   await browserSession.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
-  const waiting = new Map<string, (path: string | null) => void>();
+  const waiting = new Map<string, (path: string | null | Promise<never>) => void>();
+  let announcedAt = 0;
   browserSession.on('Browser.downloadWillBegin', ({ guid, url }) => {
     const address = new URL(url).pathname;
     const tell = waiting.get(address);
@@ -18,8 +26,12 @@ export async function followDownloads(browserSession: CDPSession) {
     waiting.set(guid, tell);
   });
   browserSession.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
-    if (state === 'inProgress') return;
-    waiting.get(guid)?.(state === 'completed' ? (filePath ?? null) : null);
+    if (state === 'inProgress') {
+      announcedAt = Date.now();
+      return;
+    }
+    const isRefused = state === 'canceled' && Date.now() - announcedAt < REFUSED_WITHIN_MS;
+    waiting.get(guid)?.(isRefused ? Promise.reject(new Error(REFUSED)) : (filePath ?? null));
     waiting.delete(guid);
   });
 
