@@ -2,7 +2,7 @@ import type { DesktopBridge } from '../../core/types/desktop-bridge';
 import type { HostLink } from '../shell/desktop-shell';
 
 /** The four objects through which the page reaches the host; runs in the page, and adds nothing of its own. */
-export function exposeBridge(host: HostLink) {
+export function exposeBridge(host: HostLink): DesktopBridge {
   const { request, send } = host;
   // The host answers each channel with the record that the bridge's types promise.
   const ask = (channel: string, payload?: unknown) => request(channel, payload) as Promise<never>;
@@ -40,5 +40,5 @@ export function exposeBridge(host: HostLink) {
       close: () => send('window:close'),
     };
   }
-  return { ...bridge };
+  return bridge;
 }

@@ -5,7 +5,15 @@ import { openDialogPaper } from './dialog-paper';
 import { removeFrame } from './frame';
 import { answerPage, pushText } from './page-requests';
 import { ORIGIN, servePage } from './page-server';
-import { ANSWERS, ASK_FUNCTION, connectToHost, hideBrowser, PUSH_FUNCTION, standInForFrame } from './page-side';
+import {
+  ANSWERS,
+  ASK_FUNCTION,
+  connectToHost,
+  hideBrowser,
+  type Place,
+  PUSH_FUNCTION,
+  standInForFrame,
+} from './page-side';
 import { followDownloads } from './save-dialog';
 
 export interface ChromiumWindow extends ShellWindow {
@@ -13,9 +21,6 @@ export interface ChromiumWindow extends ShellWindow {
   push(channel: string, payload: unknown): void;
   place(place: Place): Promise<void>;
 }
-
-/** On the screen, as the page counts its pixels. */
-export type Place = { left: number; top: number; width?: number; height?: number };
 
 type Request = (channel: string, payload: unknown, sender: ChromiumWindow) => Promise<unknown>;
 

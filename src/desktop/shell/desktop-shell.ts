@@ -57,7 +57,7 @@ export interface WindowOptions {
    * Makes the objects that the page finds as globals. The function travels to the page as text, so it
    * uses nothing from outside itself.
    */
-  bridge(host: HostLink): Record<string, object>;
+  bridge(host: HostLink): object;
   onConsoleMessage(message: string, source: string, line: number): void;
 }
 
@@ -79,7 +79,7 @@ export interface ShellWindow {
   close(): Promise<void>;
   /** Gives the window and its page the keyboard; a minimised window stays as it is. */
   focus(): Promise<void>;
-  /** Asks where to save a file and writes it there; null when the user cancels. */
+  /** Asks where to save a file and writes it there, or fails; null when the user cancels. */
   saveFile(suggestedName: string, content: Uint8Array): Promise<string | null>;
   /** Prints an HTML text through the system's print dialog; settles when the dialog is closed. */
   printWithDialog(html: string, page: PageSize): Promise<void>;

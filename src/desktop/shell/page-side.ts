@@ -30,6 +30,9 @@ export interface Parcel {
   lengths: number[];
 }
 
+/** Where the window stands on the screen, as the page counts its pixels. */
+export type Place = { left: number; top: number; width?: number; height?: number };
+
 /** Builds the page's road to the host. */
 export function connectToHost(
   frameless: boolean,
@@ -171,8 +174,6 @@ export function hideBrowser(host: HostLink): void {
  * edges resize it.
  */
 export function standInForFrame(host: HostLink, minimum: { width: number; height: number }): void {
-  type Place = { left: number; top: number; width?: number; height?: number };
-
   /** Puts the window where the pointer drags it, one step at a time. */
   const followPointer = (down: PointerEvent, placeAfter: (right: number, downwards: number) => Place) => {
     let waiting = false;

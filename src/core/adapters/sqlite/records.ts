@@ -69,7 +69,7 @@ export function records<Model extends object>(sql: Statements, table: RecordTabl
     },
     /** Those of the tenant with one of the ids, without their lines. */
     headsOf: <Lines extends keyof Model & string>(lines: Lines) => {
-      const query = `SELECT json_remove(model_json, '$.${lines}') AS model_json FROM ${name}
+      const query = `SELECT ${headWithout(lines)} AS model_json FROM ${name}
         WHERE ${key[0]} IN (SELECT value FROM json_each(?)) AND +tenant_id = ?`;
       return (tenantId: string, ids: readonly string[]) =>
         sql.rows<JsonRow>(query, JSON.stringify(ids), tenantId).map((row): Omit<Model, Lines> => parse(row));
