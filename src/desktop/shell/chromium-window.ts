@@ -71,6 +71,7 @@ export async function openChromiumWindow(
   const setState = (windowState: 'normal' | 'minimized' | 'maximized') =>
     session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
 
+  let closing: Promise<void> | undefined;
   const window: ChromiumWindow = {
     page,
     push(channel, payload) {
@@ -78,7 +79,10 @@ export async function openChromiumWindow(
     },
     minimize: whileOpen(page, () => setState('minimized')),
     toggleMaximize: whileOpen(page, async () => setState((await state()) === 'maximized' ? 'normal' : 'maximized')),
-    close: () => context.close(),
+    close() {
+      closing ??= context.close(); // asked again, it would not wait for the browser's end
+      return closing;
+    },
     focus: whileOpen(page, async () => {
       if ((await state()) !== 'minimized') await page.bringToFront();
     }),
