@@ -127,5 +127,8 @@ export const daysBetween = (from: string, to: string) => Math.round((Date.parse(
 export const daysUntilZoned = (target: string, now: string, timeZone: string = DEFAULT_TIME_ZONE) =>
   daysBetween(utcToZonedDay(now, timeZone), utcToZonedDay(target, timeZone));
 
+/** Whether a text is written as a day: 2026-01-31. */
+export const isDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text);
+
 export const addDays = (day: string, days: number) =>
   new Date(Date.parse(`${day}T00:00:00.000Z`) + days * DAY_MS).toISOString().slice(0, 10);

@@ -9,7 +9,7 @@ import type { SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { CostVarianceReadModel } from '../../types/stock';
 import { within } from '../calendar';
-import { SERVICE_LINE_PRODUCT_ID } from '../documents/detraccion';
+import { SERVICE_LINE_PRODUCT_ID } from '../documents/service-lines';
 import { roundMoney, roundQuantity, roundTo } from '../rounding';
 
 export interface ProfitRecords {
