@@ -6,6 +6,9 @@ export function roundTo(value: number, decimals: number) {
 
 export const roundMoney = (value: number) => roundTo(value, 2);
 
+/** Facturas count a half cent that doubles keep just below the half (1.005) as a half. */
+export const facturaCents = (value: number) => roundMoney(value + Number.EPSILON);
+
 export const roundQuantity = (value: number) => roundTo(value, 4);
 
 /** To the cent after each amount, as a till adds them up. */

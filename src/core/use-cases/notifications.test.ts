@@ -36,4 +36,5 @@ it('a notice that can’t be stored leaves its command alone', async () => {
     return 'voided';
   });
   await expect(command).resolves.toBe('voided');
+  expect(await shop.eventStore.listByAggregate(notice.notificationId)).toEqual([]);
 });

@@ -11,18 +11,21 @@ export async function raiseNotification(
   notification: NotificationRecord | null | undefined,
 ) {
   if (!notification) return;
+  const { transactionManager: manager } = core;
+  const raised = newEvent(
+    core,
+    { actor, terminalId },
+    {
+      aggregateId: notification.notificationId,
+      aggregateType: 'notification',
+      type: 'NotificationRaised',
+      payload: { ...notification },
+    },
+  );
+  const store = () => record(core, [raised], () => core.readModelStore.saveNotification(notification));
   try {
-    const raised = newEvent(
-      core,
-      { actor, terminalId },
-      {
-        aggregateId: notification.notificationId,
-        aggregateType: 'notification',
-        type: 'NotificationRaised',
-        payload: { ...notification },
-      },
-    );
-    await record(core, [raised], () => core.readModelStore.saveNotification(notification));
+    // A step of its own: a database that refuses one statement would else take back the whole command.
+    await manager.runInTransaction(() => manager.runStep?.(store) ?? store());
   } catch {
     // What the notice tells has happened all the same, and stands in the records themselves.
   }

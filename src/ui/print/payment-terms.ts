@@ -1,5 +1,5 @@
 import { DEFAULT_TIME_ZONE, utcToZonedDay } from '../../core/domain/calendar';
-import { cuotasDeFactura } from '../../core/domain/documents/detraccion';
+import { cuotasDeFactura } from '../../core/domain/documents/credit-installments';
 import { roundMoney } from '../../core/domain/rounding';
 import type { CreditInstallment } from '../../core/types/fiscal';
 import type { SaleReceipt } from '../../core/types/receipts';

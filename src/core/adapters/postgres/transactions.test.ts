@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
+import { buildVoidedSaleNotification } from '../../domain/notifications';
 import { lendSchema, server } from '../../testing/postgres-shop';
+import { raiseNotification } from '../../use-cases/notifications';
 import { createPostgresCoreAdapters } from './adapters';
 import {
   type Connection,
@@ -8,6 +10,7 @@ import {
   esPoolerModoTransaccion,
   type QueryResult,
 } from './connections';
+import { postgresCoreContext } from './context';
 
 const counter = ['shop', 'sale', '01'] as const;
 
@@ -40,6 +43,19 @@ it('a failed statement that somebody caught is not reported as kept, unless it w
       await fail();
     };
     await expect(manager.runStep(step)).rejects.toThrow('division by zero');
+  });
+  expect(await store.nextDocumentNumber(...counter)).toBe(2);
+});
+
+it('a command outlives a notice that the database refuses', async () => {
+  const postgres = createPostgresCoreAdapters(await lendSchema());
+  const { transactionManager: manager, readModelStore: store, executionContext } = postgres;
+  const saveNotification = async () => void (await executionContext.currentExecutor()?.query('SELECT 1 / 0'));
+  const core = { ...postgresCoreContext(postgres), readModelStore: { ...store, saveNotification } };
+  const actor = { tenantId: 'shop', userId: 'ana', role: 'supervisor' } as const;
+  await manager.runInTransaction(async () => {
+    await store.nextDocumentNumber(...counter);
+    await raiseNotification(core, actor, 'till', buildVoidedSaleNotification('shop', { saleId: 's', total: 1 }, ''));
   });
   expect(await store.nextDocumentNumber(...counter)).toBe(2);
 });

@@ -10,15 +10,13 @@ import type {
 import type { SaleReturnReadModel } from '../../types/returns';
 import type { SaleReadModel } from '../../types/sales';
 import type { PaymentMethod } from '../../types/tenant-config';
-import { MOST_DAYS } from '../calendar';
+import { DAY_MS, MOST_DAYS } from '../calendar';
 import { formatFiscalNumber } from '../document-numbers';
 import { refundsOf } from '../documents/sale-returns';
 import { roundMoney } from '../rounding';
 import { paymentParts } from '../sales/sale-model';
 import { idCorto } from '../settings/operators';
 import { newestFirst, oldestFirst } from '../text';
-
-const DAY_MS = 86_400_000;
 
 /** What a sale says of its customer's debt. */
 type Charge = Omit<SaleReadModel, 'items'>;

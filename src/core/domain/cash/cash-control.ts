@@ -7,6 +7,7 @@ import type {
 } from '../../types/cash';
 import type { SaleReturnReadModel } from '../../types/returns';
 import type { CartRemoval, CartRemovalKind, SaleReadModel } from '../../types/sales';
+import { type Period, within } from '../calendar';
 import { refundsOf } from '../documents/sale-returns';
 import { roundMoney } from '../rounding';
 import { newestFirst } from '../text';
@@ -22,9 +23,7 @@ const COUNTERS: readonly ControlCounter[] = [
   'enEspera',
 ];
 
-export interface ControlDeCajaRecords {
-  from?: string;
-  to?: string;
+export interface ControlDeCajaRecords extends Period {
   sales: readonly SaleReadModel[];
   returns: readonly SaleReturnReadModel[];
   sessions: readonly CashSessionReadModel[];
@@ -32,14 +31,12 @@ export interface ControlDeCajaRecords {
   isCash: (methodCode: string) => boolean;
 }
 
-type Period = (at: string) => boolean;
-
 /** What a cashier did, as it counts in their row. */
 type CountedFact = ControlDeCajaHecho & { tipo: ControlCounter };
 
 /** What each cashier took back out of a sale in a period: goods, prices, money. */
 export function buildControlDeCaja(records: ControlDeCajaRecords): ControlDeCajaReport {
-  const inPeriod = periodOf(records);
+  const inPeriod = within(records);
   const rows = new Map<string, ControlDeCajaFila>();
   const hechos: ControlDeCajaHecho[] = [];
 
@@ -93,7 +90,7 @@ export function buildControlDeCaja(records: ControlDeCajaRecords): ControlDeCaja
   };
 }
 
-function saleFacts(sale: SaleReadModel, inPeriod: Period): CountedFact[] {
+function saleFacts(sale: SaleReadModel, inPeriod: ReturnType<typeof within>): CountedFact[] {
   const { saleId, documentNumber, cashierId, createdAt, items, totals, voided } = sale;
   const ref = { kind: 'venta' as const, id: saleId, ...(documentNumber && { numero: documentNumber }) };
   if (sale.status === 'voided') {
@@ -148,16 +145,6 @@ function removalFact({ cashierId, at, amount, kind, afterCobro, lines }: CartRem
   const detalle = `${wording}${emptied && afterCobro ? ' después de abrir el cobro' : ''}: ${goods}`;
   const tipo = emptied ? 'vaciados' : afterCobro ? 'borradosTrasCobro' : 'borrados';
   return { cashierId, tipo, at, monto: amount, detalle };
-}
-
-/** A missing bound is open; one that is no time leaves nothing. */
-function periodOf({ from, to }: Pick<ControlDeCajaRecords, 'from' | 'to'>): Period {
-  const start = from ? Date.parse(from) : Number.NEGATIVE_INFINITY;
-  const end = to ? Date.parse(to) : Number.POSITIVE_INFINITY;
-  return (at) => {
-    const instant = Date.parse(at);
-    return instant >= start && instant < end;
-  };
 }
 
 export const isRemovalKind = (kind: string): kind is CartRemovalKind => Object.hasOwn(REMOVALS, kind);

@@ -31,6 +31,10 @@ it('gives every entered type a code of its own', () => {
     ['nandu-1l', 1, true],
     ['envase', 1, true],
   ]);
+  // Two people added it at the same time, and customers already hold some of the one that was saved.
+  const added = { label: 'Cerveza', deposit: 1 };
+  const types = sanearTiposDeEnvase([added, { ...added, code: 'cerveza' }]);
+  expect(types.map(({ code }) => code)).toEqual(['cerveza-2', 'cerveza']);
   expect(() => sanearTiposDeEnvase([{ label: 'Cerveza', deposit: 0.004 }])).toThrow(
     'La garantía de «Cerveza» tiene que ser mayor a cero.',
   );

@@ -20,16 +20,21 @@ export const tiposDeEnvase = (
 export type ContainerTypeInput = Pick<ContainerType, 'label' | 'deposit'> &
   Partial<Pick<ContainerType, 'code' | 'active'>>;
 
-/** The list as it is stored: rows without a name drop out, and every type gets a code of its own. */
+/**
+ * The list as it is stored: rows without a name drop out, and every type gets a code of its own. Deposits that customers
+ * left are known by it, so a new type never takes that of one further down.
+ */
 export function sanearTiposDeEnvase(entered: readonly ContainerTypeInput[] | null | undefined): ContainerType[] {
+  const known = new Set(entered?.map(({ code }) => code?.trim()));
   const clean: ContainerType[] = [];
   for (const [row, entry] of (entered ?? []).entries()) {
     const label = String(entry.label ?? '').trim();
     if (!label) continue;
     const deposit = roundMoney(Number(entry.deposit));
     if (!(deposit > 0)) throw new FieldError(`La garantía de «${label}» tiene que ser mayor a cero.`, 'deposit', row);
-    let code = entry.code?.trim() || slugOf(label) || 'envase';
-    while (clean.some((earlier) => earlier.code === code)) code += '-2';
+    const own = entry.code?.trim();
+    let code = own || slugOf(label) || 'envase';
+    while ((!own && known.has(code)) || clean.some((earlier) => earlier.code === code)) code += '-2';
     clean.push({ code, label, deposit, active: entry.active !== false });
   }
   return clean;

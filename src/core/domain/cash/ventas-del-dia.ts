@@ -3,7 +3,7 @@ import type { SaleReturnReadModel } from '../../types/returns';
 import type { PaymentMethod } from '../../types/tenant-config';
 import { refundsOf } from '../documents/sale-returns';
 import { STORE_CREDIT_METHOD } from '../documents/store-credit';
-import { roundMoney } from '../rounding';
+import { roundMoney, sumMoney } from '../rounding';
 
 /** Adds up the shifts of a day. `returns` are the day's; `paidByCredit`: what sales took in store credit, by their id. */
 export function summarizeVentasDelDia(
@@ -20,8 +20,8 @@ export function summarizeVentasDelDia(
   const removed = [...sums.keys()].filter((code) => !labelled.some((method) => method.code === code));
   const metodos = [...labelled, ...removed.map((code) => ({ code, label: labelAtClose(code, turnos) }))];
 
-  const total = sumOf(turnos.map((turno) => turno.total));
-  const devoluciones = sumOf(returns.map((made) => handedOut(made, paidByCredit)));
+  const total = sumMoney(turnos.map((turno) => turno.total));
+  const devoluciones = sumMoney(returns.map((made) => handedOut(made, paidByCredit)));
   return {
     metodos,
     turnos,
@@ -31,8 +31,6 @@ export function summarizeVentasDelDia(
     netas: roundMoney(total - devoluciones),
   };
 }
-
-const sumOf = (amounts: readonly number[]) => roundMoney(amounts.reduce((sum, amount) => sum + amount, 0));
 
 /** A method that the shop no longer has keeps the name it had when its shift closed. */
 const labelAtClose = (code: string, turnos: readonly { session: CashSessionReadModel }[]) =>
@@ -46,5 +44,5 @@ function handedOut(made: SaleReturnReadModel, paidByCredit: ReadonlyMap<string, 
   const refunds = refundsOf(made);
   const kept = refunds.find(({ methodCode }) => methodCode === STORE_CREDIT_METHOD)?.amount ?? 0;
   const spentAtOnce = made.aplicadoAVenta ? Math.min(kept, paidByCredit.get(made.aplicadoAVenta) ?? 0) : 0;
-  return roundMoney(sumOf(refunds.map(({ amount }) => amount)) - spentAtOnce);
+  return roundMoney(sumMoney(refunds.map(({ amount }) => amount)) - spentAtOnce);
 }

@@ -1,7 +1,8 @@
 import type { MarkdownStep } from '../../types/tenant-config';
+import { DAY_MS } from '../calendar';
 import { roundMoney, wholeTimes } from '../rounding';
-
-const DAY_MS = 86_400_000;
+import { finDelDia } from './perishables';
+import { discountPctOf } from './price-rule';
 
 /** A step of the ladder as the dialog names it. */
 export interface LabelledMarkdownStep extends MarkdownStep {
@@ -69,8 +70,7 @@ export interface LiquidationPlan {
 
 export function planLiquidacion(facts: ExpiringStockFacts): LiquidationPlan {
   const { nextExpiry, nowISO, onHand, salePrice, unitCost, wasteValue, dailyVelocity } = facts;
-  const endOfExpiryDay = Date.parse(`${nextExpiry.slice(0, 10)}T00:00:00.000Z`) + DAY_MS;
-  const daysLeft = Math.max(0, (endOfExpiryDay - Date.parse(nowISO)) / DAY_MS);
+  const daysLeft = Math.max(0, (finDelDia(nextExpiry) - Date.parse(nowISO)) / DAY_MS);
   const velocidadNecesaria = daysLeft > 0 ? roundMoney(onHand / daysLeft) : 0;
   const margin = salePrice - unitCost;
   return {
@@ -109,9 +109,6 @@ export interface PriceEffect {
 const sellsAnyway = ({ onHand, wasteQty }: Pick<MarkdownFacts, 'onHand' | 'wasteQty'>) =>
   Math.max(0, onHand - wasteQty);
 
-const discountPct = (salePrice: number, price: number) =>
-  salePrice > 0 ? roundMoney(100 * (1 - price / salePrice)) : 0;
-
 export function efectoDelPrecio(facts: MarkdownFacts, price: number): PriceEffect {
   const { wasteQty, salePrice, unitCost } = facts;
   const precio = roundMoney(Math.max(0, price));
@@ -119,7 +116,7 @@ export function efectoDelPrecio(facts: MarkdownFacts, price: number): PriceEffec
   const paraEmpatar = precio > 0 ? roundMoney(resigna / precio) : 0;
   return {
     precio,
-    descuentoPct: discountPct(salePrice, precio),
+    descuentoPct: discountPctOf(salePrice, precio),
     recupera: roundMoney(wasteQty * precio),
     resigna,
     paraEmpatar,
@@ -167,7 +164,7 @@ export function efectoDeLaLiquidacion(request: LiquidationRequest): LiquidationE
   return {
     subtotal,
     descuento: roundMoney(subtotal - total),
-    descuentoPct: discountPct(salePrice, precio),
+    descuentoPct: discountPctOf(salePrice, precio),
     total,
     costo,
     margen: roundMoney(total - costo),

@@ -1,8 +1,7 @@
 import type { InventoryLayerReadModel } from '../../types/stock';
+import { DAY_MS } from '../calendar';
 import { roundMoney, roundTo } from '../rounding';
 import { oldestFirst } from '../text';
-
-const DAY_MS = 86_400_000;
 
 /** Goods that expire together. */
 export interface LotSlice {

@@ -8,6 +8,7 @@ import type {
 } from '../../types/fiscal-report';
 import type { SaleReturnReadModel } from '../../types/returns';
 import type { SaleReadModel } from '../../types/sales';
+import { within } from '../calendar';
 import { formatFiscalNumber, isInForce } from '../document-numbers';
 import { advanceAmounts, amountsAfterAdvances } from '../documents/advances';
 import { roundMoney } from '../rounding';
@@ -42,7 +43,7 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
       ...common,
       ...documentFields(document),
       ...advanceAmounts(totals, amount),
-      fecha: document.emittedAt ?? at,
+      fecha: document.emittedAt || at,
       tipo: saleDocumentKind(document),
       numeroInterno: documentNumber,
       adelanto: true,
@@ -58,7 +59,7 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
     return [...rows, { ...common, ...amounts, fecha: createdAt, tipo, numero: '', numeroInterno, suma: true }];
   }
   const amounts = amountsAfterAdvances(totals, invoiced);
-  const emittedAt = fiscal.emittedAt ?? createdAt;
+  const emittedAt = fiscal.emittedAt || createdAt;
   const tipo = saleDocumentKind(fiscal);
   rows.push({ ...common, ...documentFields(fiscal), ...amounts, fecha: emittedAt, tipo, numeroInterno });
   if (fiscal.ncReversion) {
@@ -75,7 +76,7 @@ function creditNoteOf(saleReturn: SaleReturnReadModel, sale: SaleReadModel | und
     {
       ...customerOf(sale),
       ...documentFields(fiscal),
-      fecha: fiscal.emittedAt ?? createdAt,
+      fecha: fiscal.emittedAt || createdAt,
       tipo: 'nota_credito',
       numeroInterno: documentNumber,
       base: roundMoney(totals.subtotal),
@@ -96,12 +97,11 @@ const MOST_LISTED = 50_000;
  * days may be among the given ones, but none twice.
  */
 export function computeComprobantesReport(
-  { from, to, locationId }: ComprobantesRequest = {},
+  { locationId, ...period }: ComprobantesRequest = {},
   mostListed = MOST_LISTED,
 ) {
   const isChosen = (record: { locationId: string }) => !locationId || record.locationId === locationId;
-  const start = from ? Date.parse(from) : Number.NEGATIVE_INFINITY;
-  const end = to ? Date.parse(to) : Number.POSITIVE_INFINITY;
+  const isInPeriod = within(period);
   const resumen = KINDS.map((tipo) => ({ tipo, ...noDocuments() }));
   const notValid = noDocuments();
   let filas: ComprobanteRow[] = [];
@@ -112,8 +112,7 @@ export function computeComprobantesReport(
   };
 
   function add(row: ComprobanteRow) {
-    const at = Date.parse(row.fecha);
-    if (at < start || at >= end) return;
+    if (!isInPeriod(row.fecha)) return;
     const sums = row.suma ? resumen.find(({ tipo }) => tipo === row.tipo) : notValid;
     if (sums) addTo(sums, row);
     cantidad += 1;

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { aReturnedLine, aSale, aSaleLine, aSaleReturn } from '../../testing/records';
 import type { SaleLine } from '../../types/sales';
 import type { CostVarianceReadModel } from '../../types/stock';
-import { SERVICE_LINE_PRODUCT_ID } from '../documents/detraccion';
+import { SERVICE_LINE_PRODUCT_ID } from '../documents/service-lines';
 import {
   computeProfitabilityReport,
   type KnownProducts,

@@ -8,7 +8,8 @@ import type {
 import type { SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { CostVarianceReadModel } from '../../types/stock';
-import { SERVICE_LINE_PRODUCT_ID } from '../documents/detraccion';
+import { within } from '../calendar';
+import { SERVICE_LINE_PRODUCT_ID } from '../documents/service-lines';
 import { roundMoney, roundQuantity, roundTo } from '../rounding';
 
 export interface ProfitRecords {
@@ -213,8 +214,8 @@ export function computeProfitabilityReport(options: ProfitabilityOptions) {
   function sumsOf(record: PlacedRecord): ProfitSums[] {
     const site = siteOfRecord(record);
     if (siteId && siteByLocation && site !== siteId) return [];
-    const counted = isBefore(record) ? [previous] : [];
-    if (!isCurrent(record)) return counted;
+    const counted = isBefore(record.createdAt) ? [previous] : [];
+    if (!isCurrent(record.createdAt)) return counted;
     const ofSite = bySite.get(site) ?? noProfit();
     bySite.set(site, ofSite);
     return [...counted, current, ofSite];
@@ -260,16 +261,6 @@ export function computeProfitabilityReport(options: ProfitabilityOptions) {
       }
       return report;
     },
-  };
-}
-
-/** The upper bound belongs to the next period. */
-function within({ from, to }: { from?: string; to?: string }) {
-  const start = from ? Date.parse(from) : Number.NEGATIVE_INFINITY;
-  const end = to ? Date.parse(to) : Number.POSITIVE_INFINITY;
-  return ({ createdAt }: PlacedRecord) => {
-    const at = Date.parse(createdAt);
-    return start <= at && at < end;
   };
 }
 

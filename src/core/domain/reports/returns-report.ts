@@ -1,6 +1,6 @@
 import type { ReturnsReport, ReturnsReportGroup, SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
 import { RETURN_REASONS, refundsOf } from '../documents/sale-returns';
-import { roundMoney, roundQuantity } from '../rounding';
+import { roundMoney, roundQuantity, sumMoney } from '../rounding';
 
 const WITHOUT_REASON = 'sin_motivo';
 
@@ -27,7 +27,7 @@ function addLine(sums: Sums, line: SaleReturnLine) {
 function feeOf(made: SaleReturnReadModel) {
   if (made.restockingFee !== undefined) return made.restockingFee;
   const refunds = refundsOf(made);
-  const refunded = roundMoney(refunds.reduce((sum, { amount }) => sum + amount, 0));
+  const refunded = sumMoney(refunds.map(({ amount }) => amount));
   return refunds.length > 0 ? Math.max(0, roundMoney(made.totals.total - refunded)) : 0;
 }
 

@@ -8,7 +8,7 @@ import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { SiteReadModel } from '../../types/sites';
 import type { DemandPlanning } from '../../types/tenant-config';
 import { coberturaPerecedera, type LotSlice } from '../catalogue/perishables';
-import { esLineaDeServicio } from '../documents/detraccion';
+import { esLineaDeServicio } from '../documents/service-lines';
 import { addQuantity, type QuantityMap } from '../quantity-map';
 import { roundQuantity, roundTo } from '../rounding';
 import { commitmentKey as positionKey } from '../sales/commitments';

@@ -1,7 +1,6 @@
 import type { SaleAdvance, SaleLine, SaleReadModel } from '../../types/sales';
 import type { StockCommitment } from '../../types/stock';
-
-const DAY_MS = 86_400_000;
+import { DAY_MS } from '../calendar';
 
 /** Days that a layaway holds its goods after its last advance, unless the sale or the business says otherwise. */
 export const DEFAULT_LAYAWAY_DAYS = 30;

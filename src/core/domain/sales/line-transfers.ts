@@ -2,7 +2,7 @@ import type { LocationReadModel } from '../../types/locations';
 import type { SaleReadModel } from '../../types/sales';
 import type { SiteReadModel } from '../../types/sites';
 import type { TransferMode } from '../../types/tenant-config';
-import { esLineaDeServicio } from '../documents/detraccion';
+import { esLineaDeServicio } from '../documents/service-lines';
 import { DomainError } from '../domain-error';
 import { roundQuantity } from '../rounding';
 import { resolveLineSite, siteOf, transferModeAt } from '../settings/sites';

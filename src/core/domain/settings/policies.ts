@@ -1,3 +1,4 @@
+import type { ReturnReasonCode } from '../../types/returns';
 import type {
   DemandPlanning,
   EmissionPoint,
@@ -11,6 +12,7 @@ import type {
 import { isTimeZone, MOST_DAYS } from '../calendar';
 import { sanearTiposDeEnvase } from '../cash/containers';
 import { assertEmissionPointsValid, buildFiscalSeries } from '../document-numbers';
+import { RETURN_REASONS } from '../documents/sale-returns';
 import { DomainError } from '../domain-error';
 import { optionalText } from '../required-text';
 import { DEFAULT_DEMAND_PLANNING } from './tenant-config';
@@ -65,8 +67,6 @@ const FIGURES = [
   'customerDocThreshold',
   'detractionThreshold',
 ] as const;
-
-const RETURN_REASONS = ['changed_mind', 'wrong_item', 'defective', 'damaged', 'other'] as const;
 
 const NAV_ACCESS_LEVELS: readonly unknown[] = ['all', 'receiver', 'manage', 'admin'] satisfies NavAccessLevel[];
 
@@ -157,7 +157,7 @@ export function normalizeEmissionPoints(given: readonly EmissionPoint[] | null):
 
 function normalizeRestockingFees(given: RestockingFeePolicy): RestockingFeePolicy {
   const fees: RestockingFeePolicy = {};
-  for (const reason of RETURN_REASONS) {
+  for (const reason of Object.keys(RETURN_REASONS) as ReturnReasonCode[]) {
     const pct = given[reason];
     if (isFigure(pct) && pct > 0) fees[reason] = Math.min(pct, 100);
   }

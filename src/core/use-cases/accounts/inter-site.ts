@@ -1,5 +1,5 @@
 import { cuentaEntreLocales, SETTLEMENT_METHOD_LABEL, trasladosEntreLocales } from '../../domain/accounts/inter-site';
-import { utcToZonedDay } from '../../domain/calendar';
+import { isDay, utcToZonedDay } from '../../domain/calendar';
 import { DomainError } from '../../domain/domain-error';
 import { optionalText } from '../../domain/required-text';
 import { requireMinimumRole } from '../../domain/roles';
@@ -70,7 +70,7 @@ export function recordInterSiteSettlement(core: CoreContext, command: RecordInte
     const createdAt = core.clock.nowISO();
     const { timeZone } = await storedConfig(core, actor.tenantId);
     const date = (command.date ?? utcToZonedDay(createdAt, timeZone)).trim();
-    if (!/^\d{4}-\d{2}-\d{2}$/.test(date)) throw new DomainError('La fecha no es válida.');
+    if (!isDay(date)) throw new DomainError('La fecha no es válida.');
 
     const { number, sequence } = await emitDocumentNumber(
       core,

@@ -4,7 +4,7 @@ import {
   computeSupplierBalances,
   type PayableRecords,
 } from '../../domain/accounts/payables';
-import { DEFAULT_TIME_ZONE, utcToZonedDay } from '../../domain/calendar';
+import { utcToZonedDay } from '../../domain/calendar';
 import { listOpenPurchaseOrders as openPurchaseOrders, takesAdvances } from '../../domain/purchasing/order-advances';
 import type { CoreContext } from '../../types/context';
 import type { OpenPurchaseOrder, SupplierPaymentReadModel } from '../../types/payables';
@@ -60,7 +60,7 @@ async function tenantRecords(core: CoreContext, tenantId: string) {
   return {
     suppliers: await store.listSuppliers(tenantId, true),
     records,
-    today: utcToZonedDay(core.clock.nowISO(), config?.timeZone ?? DEFAULT_TIME_ZONE),
+    today: utcToZonedDay(core.clock.nowISO(), config?.timeZone),
   };
 }
 

@@ -108,7 +108,7 @@ async function addressOf(core: CoreContext, locations: LocationReadModel[], loca
   const location = locations.find((candidate) => candidate.locationId === locationId);
   if (!location) return undefined;
   const { address, ubigeo, siteId } = location;
-  const site = !ubigeo && siteId ? await core.readModelStore.getSiteById(siteId).catch(() => null) : null;
+  const site = !ubigeo && siteId ? await core.readModelStore.getSiteById(siteId) : null;
   return direccionCompleta(address, ubigeo ?? site?.ubigeo);
 }
 

@@ -1,4 +1,3 @@
-import { esLineaDeServicio } from '../../domain/documents/detraccion';
 import {
   capasDeSalida,
   devueltoAntes,
@@ -7,6 +6,7 @@ import {
   seriesDeLaLinea,
 } from '../../domain/documents/return-layers';
 import { returnedByLine, returnedLine } from '../../domain/documents/sale-returns';
+import { esLineaDeServicio } from '../../domain/documents/service-lines';
 import { DomainError } from '../../domain/domain-error';
 import { roundQuantity } from '../../domain/rounding';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../domain/calendar';
 import { returnReference } from '../../domain/cash/cash-ledger';
 import { hasShiftBalance } from '../../domain/cash/cash-sessions';
 import { motivoDelDocumento, refundsOf } from '../../domain/documents/sale-returns';
@@ -24,8 +25,6 @@ import { coverWaitingSales } from '../sales/waiting-sales';
 import { stockMovementEvent } from '../stock/stock-movements';
 import { takeGoodsBack } from './returned-goods';
 import { buildStoreCreditMovement, generateVoucherCode } from './store-credit';
-
-const DAY_MS = 86_400_000;
 
 type Config = TenantConfig | null;
 

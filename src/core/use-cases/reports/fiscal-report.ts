@@ -1,10 +1,9 @@
+import { DAY_MS } from '../../domain/calendar';
 import { computeComprobantesReport } from '../../domain/reports/fiscal-report';
 import type { CoreContext } from '../../types/context';
 import type { ComprobantesReport, ComprobantesRequest } from '../../types/fiscal-report';
 import { originalsOf } from '../documents/returned-sales';
 import { weeksOf } from './time-slices';
-
-const DAY_MS = 86_400_000;
 
 /** The documents issued in a period, or that should have been. */
 export async function getComprobantesReport(
@@ -25,7 +24,7 @@ export async function getComprobantesReport(
     report.addSales(sales.filter(({ saleId }) => !lateIds.has(saleId)));
   }
   const returns = (await store.listSaleReturnsBetween(tenantId, '', to)).filter(
-    ({ fiscal, createdAt }) => fiscal && (!from || (fiscal.emittedAt ?? createdAt) >= from),
+    ({ fiscal, createdAt }) => fiscal && (!from || (fiscal.emittedAt || createdAt) >= from),
   );
   report.addReturns(returns, await originalsOf(core, returns, []));
   return report.result();

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../domain/calendar';
 import { oldestFirst } from '../../domain/text';
 
 interface Span {
@@ -5,7 +6,7 @@ interface Span {
   to: string;
 }
 
-const WEEK_MS = 7 * 86_400_000;
+const WEEK_MS = 7 * DAY_MS;
 const NEVER = '9999';
 
 /**

@@ -1,5 +1,6 @@
 import { creditChargeOfSale, creditMethodCodes } from '../../domain/accounts/receivables';
-import { DETRACTION_METHOD, DETRACTION_METHOD_DEF, esLineaDeServicio } from '../../domain/documents/detraccion';
+import { DETRACTION_METHOD, DETRACTION_METHOD_DEF } from '../../domain/documents/detraccion';
+import { esLineaDeServicio } from '../../domain/documents/service-lines';
 import { STORE_CREDIT_METHOD, STORE_CREDIT_METHOD_DEF } from '../../domain/documents/store-credit';
 import { DomainError } from '../../domain/domain-error';
 import { buildPriceOverrideNotification } from '../../domain/notifications';

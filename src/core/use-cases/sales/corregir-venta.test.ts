@@ -58,6 +58,16 @@ it('charges only the difference of a dearer exchange', async () => {
   expect(await shopState(shop)).toEqual(after);
 });
 
+it('gives its first answer when it is sent again, whatever the shift and the cents left say by then', async () => {
+  await stockProduct(shop, 'papa', 10);
+  const { saleId } = await sell(shop, [units('papa', 3, { unitPrice: 11.1134 })]);
+  const quitar = [{ saleLineIndex: 0, quantity: 1 }];
+  const request = { operationId: 'once', saleId, quitar, sobrante: { methodCode: 'cash' } };
+  const first = await correct(request);
+  await closeTill();
+  expect(await correct(request)).toEqual(first);
+});
+
 it('gives back what is left over the way the supervisor chose', async () => {
   const { devolucion, ventaNueva } = await correct({
     agregar: [units('sartén', 4)],

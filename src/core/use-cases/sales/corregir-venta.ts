@@ -24,7 +24,7 @@ import { createSale } from './sales';
  * with the credit of that return; the paid sale itself stays.
  */
 export function corregirVenta(core: CoreContext, command: CorregirVentaCommand): Promise<CorreccionDeVenta> {
-  return runCommand(core, null, command, async () => {
+  return runCommand(core, 'sale.correct', command, async () => {
     const { actor, terminalId, terminalSeries, saleId, sobrante, pago } = command;
     requireMinimumRole(actor, 'supervisor', 'correct sale');
     const quitar = command.quitar.filter(({ quantity }) => quantity > 0);

@@ -1,4 +1,4 @@
-import { esLineaDeServicio } from '../../domain/documents/detraccion';
+import { esLineaDeServicio } from '../../domain/documents/service-lines';
 import { DomainError } from '../../domain/domain-error';
 import { requireSell } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';

@@ -1,4 +1,4 @@
-import { esLineaDeServicio } from '../../domain/documents/detraccion';
+import { esLineaDeServicio } from '../../domain/documents/service-lines';
 import { commitmentKey } from '../../domain/sales/commitments';
 import { planLineTransfers, type StockByLocation, type StockThere } from '../../domain/sales/line-transfers';
 import { resolveLineSite } from '../../domain/settings/sites';

@@ -6,6 +6,7 @@ import { isPendingDelivery } from '../../domain/sales/sale-model';
 import { idCorto } from '../../domain/settings/operators';
 import { siteOf } from '../../domain/settings/sites';
 import { uncoveredQuantity } from '../../domain/stock/negative-sales';
+import { newestFirst } from '../../domain/text';
 import type { CoreContext } from '../../types/context';
 import type { DaysAsked, ReturnableSale, SaleListRow, SaleReturnListRow } from '../../types/sale-lists';
 import type { SaleReadModel } from '../../types/sales';
@@ -59,7 +60,7 @@ async function saleListRows(
       operatorName: names.operatorName(sale.cashierId),
     };
   });
-  return (await Promise.all(rows)).sort((one, other) => (one.createdAt < other.createdAt ? 1 : -1));
+  return (await Promise.all(rows)).sort(newestFirst('createdAt'));
 }
 
 function saleListRow(sale: SaleReadModel, returned: number, siteId: string): Omit<SaleListRow, 'terminalName'> {
@@ -173,5 +174,5 @@ export async function listReturns(
         })),
       };
     });
-  return (await Promise.all(rows)).sort((one, other) => (one.date < other.date ? 1 : -1));
+  return (await Promise.all(rows)).sort(newestFirst('date'));
 }

@@ -1,6 +1,6 @@
 import { indexCategories } from '../../domain/catalogue/categories';
 import { assertPriceAllowed, isPriceLowered, resolvePriceRule } from '../../domain/catalogue/price-rule';
-import { assertLineaDeServicio } from '../../domain/documents/detraccion';
+import { assertLineaDeServicio } from '../../domain/documents/service-lines';
 import { DomainError } from '../../domain/domain-error';
 import { hasPermission, roleAtLeast } from '../../domain/roles';
 import { priceCart } from '../../domain/sales/cart-pricing';

@@ -1,5 +1,6 @@
 import { utcToZonedDay } from '../../domain/calendar';
-import { armarDetraccionDeVenta, assertCuotasDeCredito } from '../../domain/documents/detraccion';
+import { assertCuotasDeCredito } from '../../domain/documents/credit-installments';
+import { armarDetraccionDeVenta } from '../../domain/documents/detraccion';
 import { DomainError } from '../../domain/domain-error';
 import { requireLocation, requireSell } from '../../domain/roles';
 import { roundMoney } from '../../domain/rounding';

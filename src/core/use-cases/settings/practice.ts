@@ -1,3 +1,4 @@
+import { addDays } from '../../domain/calendar';
 import { codeRefusal } from '../../domain/catalogue/product-codes';
 import { comparableCode, tieneCodigo } from '../../domain/catalogue/product-model';
 import {
@@ -15,8 +16,6 @@ import type { ProductReadModel } from '../../types/products';
 import { createCategory } from '../catalogue/categories';
 import { createProduct } from '../catalogue/products';
 import { approveAdjustment, createAdjustment } from '../stock/adjustments';
-
-const YEAR_MS = 365 * 86_400_000;
 
 /** By a worker in the practice company. */
 export interface FillPracticeCompany extends CommandBase {
@@ -128,7 +127,7 @@ async function enterInitialStock(
 ) {
   const products = await core.readModelStore.listProducts(actor.tenantId);
   if (products.length === 0) return 0;
-  const expiresAt = new Date(Date.parse(core.clock.nowISO()) + YEAR_MS).toISOString().slice(0, 10);
+  const expiresAt = addDays(core.clock.nowISO().slice(0, 10), 365);
   const { adjustmentId, status } = await createAdjustment(core, {
     actor,
     terminalId,

@@ -1,6 +1,6 @@
 import { computed, type Ref, ref, shallowRef, watch } from 'vue';
 import { resolveApplicableAttributes } from '../../../../core/domain/catalogue/attributes';
-import { computeUnitPrice, pickContentAttribute } from '../../../../core/domain/catalogue/presentation-advice';
+import { computeUnitPrice, pickContentAttribute } from '../../../../core/domain/catalogue/measure-prices';
 import {
   composeProductName,
   DEFAULT_PRODUCT_NAME_TEMPLATE,

@@ -1,4 +1,4 @@
-import { computeProductUnitPrice } from '../../../../core/domain/catalogue/presentation-advice';
+import { computeProductUnitPrice } from '../../../../core/domain/catalogue/measure-prices';
 import { formatoPrecio } from '../../../../core/domain/catalogue/product-model';
 import type { CategoryReadModel } from '../../../../core/types/categories';
 import type { ProductReadModel } from '../../../../core/types/products';

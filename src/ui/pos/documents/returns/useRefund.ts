@@ -1,6 +1,6 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import { creditMethodCodes } from '../../../../core/domain/accounts/receivables';
-import { efectivoDelTurno } from '../../../../core/domain/cash/cash-breakdown';
+import { buildCashMethodBreakdown, expectedCash } from '../../../../core/domain/cash/cash-breakdown';
 import { isCashMethod } from '../../../../core/domain/cash/cash-sessions';
 import { cargoPorReposicion, repartirReembolso, withinDebt } from '../../../../core/domain/documents/refund-split';
 import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
@@ -110,7 +110,7 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
       const session = await pos.findOpenCashSession();
       if (!session) return;
       const ledger = await pos.getCashSessionLedger(session.sessionId);
-      drawerCash.value = efectivoDelTurno(ledger, session.openedAmount ?? 0, isInDrawer);
+      drawerCash.value = expectedCash(buildCashMethodBreakdown(session, pos.paymentMethods, ledger));
     } catch (failure) {
       console.error('[DevolucionDoc] drawer:', failure);
     }

@@ -46,7 +46,13 @@ it('offers to take back the only device of a line, but never a final sale', asyn
   expect(form.refund.credit).toBe(10);
 });
 
-it('tells what the drawer holds, except to whoever counts it blind', async () => {
-  expect((await openForm('supervisor')).refund.drawerCash).toBe(40);
+it('tells what lies in the drawers, except to whoever counts them blind', async () => {
+  const { paymentMethods } = await shop.configure({});
+  const [cash] = paymentMethods;
+  if (cash) await push({ paymentMethods: [...paymentMethods, { ...cash, code: 'safe', label: 'Caja chica' }] });
+  const openedAmounts = [{ methodCode: 'safe', amount: 50 }];
+  const session = await shop.readModelStore.getCashSessionById('shift');
+  if (session) await shop.readModelStore.saveCashSession({ ...session, openedAmounts });
+  expect((await openForm('supervisor')).refund.drawerCash).toBe(90);
   expect((await openForm('cashier')).refund.drawerCash).toBeUndefined();
 });

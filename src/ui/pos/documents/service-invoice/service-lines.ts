@@ -1,5 +1,5 @@
 import type { UNIDADES_DE_SERVICIO } from '../../../../core/domain/catalogue/unit-catalog';
-import { SERVICE_LINE_PRODUCT_ID } from '../../../../core/domain/documents/detraccion';
+import { SERVICE_LINE_PRODUCT_ID } from '../../../../core/domain/documents/service-lines';
 import { IGV_STANDARD_RATE, splitLineTax } from '../../../../core/domain/tax';
 import type { SaleLineInput } from '../../../../core/types/sales';
 

@@ -1,6 +1,7 @@
 import { computed, proxyRefs, ref, watch } from 'vue';
 import { addDays } from '../../../../core/domain/calendar';
-import { creditTermOf, DETRACTION_METHOD } from '../../../../core/domain/documents/detraccion';
+import { creditTermOf } from '../../../../core/domain/documents/credit-installments';
+import { DETRACTION_METHOD } from '../../../../core/domain/documents/detraccion';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import { esMetodoYape } from '../../../../core/domain/sales/yape';
 import type { CreditInstallment } from '../../../../core/types/fiscal';
