@@ -103,6 +103,8 @@ export interface LateCost {
   /** What of either had never come, as a recount of the receipt told. */
   bookedNeverCame?: number;
   neverCameSince?: number;
+  /** Goods of the layer that were counted in elsewhere meanwhile: the till that booked the cost knew nothing of them. */
+  cameUnbooked?: number;
   createdAt: string;
   createdBy: string;
 }
