@@ -154,7 +154,7 @@ it('a quick purchase brings goods, invoice and final costs at once, or nothing',
       lines: [{ productId: 'arroz', quantity: 10, unitCost: 5 }, leche],
       invoice: { ...invoiced, lines: [line(10, 5.05), line(2, 3, 'leche')] },
     });
-  const { receipt, invoice: registered } = await buy();
+  const { receipt, invoice: registered } = await buy(paper({ serie: ' F001 ' }));
   expect(receipt).toMatchObject({ status: 'received', documentNumber: 'F001-55', invoiceId: registered.invoiceId });
   expect(receipt.items.map(({ unitCost }) => unitCost)).toEqual([5.05, 3]);
   await expect(buy()).rejects.toThrow('Ya existe una factura F001-55 para Lima.');
