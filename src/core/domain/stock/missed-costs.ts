@@ -21,8 +21,8 @@ const lacking = (known: readonly LateCost[], told: readonly LateCost[]) =>
 const inOrder = (lateCosts: LateCost[]) => lateCosts.sort((one, other) => compareText(one.sourceId, other.sourceId));
 
 /**
- * The layer with the late costs that another terminal knew of it: of two prices of one receipt the later one. What has
- * left since, each terminal counts itself.
+ * The layer with the late costs that another terminal knew of it: of two prices of one reception the later one. What
+ * has left since, each terminal counts itself.
  */
 export function withLateCostsOf(
   layer: InventoryLayerReadModel,
@@ -47,7 +47,7 @@ const NOTHING_COUNTED = {
   cameUnbooked: undefined,
 };
 
-/** All late costs of one receipt line, as goods that are carried elsewhere take them along. */
+/** All late costs of one reception line, as goods that are carried elsewhere take them along. */
 export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): LateCost[] {
   const costs = layers
     .flatMap(({ lateCosts = [] }) => lateCosts)
@@ -96,7 +96,7 @@ const withPrice = (layer: InventoryLayerReadModel, { cost, paid }: LateCost) => 
   grossUnitCost: layer.grossUnitCost === undefined ? undefined : layer.grossUnitCost + paid,
 });
 
-/** The layer once the price of its receipt line is known: nobody may tell that price again for these goods alone. */
+/** The layer once the price of its reception line is known: nobody may tell that price again for these goods alone. */
 export function settledWith(layer: InventoryLayerReadModel, line: readonly InventoryLayerReadModel[]) {
   const costReconciledAt = line
     .flatMap((one) => one.costReconciledAt ?? [])

@@ -421,7 +421,7 @@ it("the number of a transfer's guide, noted where nobody had heard of its arriva
   }
 });
 
-it('a receipt whose first invoice was cancelled stays with the second, though the first is heard of last', async () => {
+it('a reception whose first invoice was cancelled stays with the second, though the first is heard of last', async () => {
   const till = await createTestShop({ clock });
   const who = as(till);
   const { productId } = await createProduct(till, { ...who, name: 'Cola', baseUnitCode: 'NIU', salePrice: 10 });

@@ -4,7 +4,7 @@ import { ownRecord, runCommand } from '../frame';
 import { recordIncompleteReceipt } from './receptions';
 import { assertInvoiceIdentityFree, createSupplierInvoice } from './supplier-invoices';
 
-/** Goods that come with their invoice: one step for the receipt, the invoice and the final costs. */
+/** Goods that come with their invoice: one step for the reception, the invoice and the final costs. */
 export function recordQuickPurchase(core: CoreContext, command: RecordQuickPurchase): Promise<QuickPurchase> {
   return runCommand(core, 'purchase.quick', command, async () => {
     const { actor, terminalId, terminalSeries, locationId, supplierId, supplierName, purchaseOrderId, lines } = command;
