@@ -47,7 +47,8 @@ import {
   createSupplierInvoice,
   unmatchReceiptFromInvoice,
 } from '../purchasing/supplier-invoices';
-import { deleteReorderDraft, saveReorderDraft, setReorderRule } from '../restock/reorder-rules';
+import { deleteReorderDraft, saveReorderDraft } from '../restock/reorder-drafts';
+import { setReorderRule } from '../restock/reorder-rules';
 import { createSupplier, updateSupplier } from '../restock/suppliers';
 import { addPaymentToSale } from '../sales/add-payment';
 import { correctSalePaymentMethod } from '../sales/payment-method-correction';
