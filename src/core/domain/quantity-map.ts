@@ -3,6 +3,14 @@ import { roundQuantity } from './rounding';
 /** Quantities by product, or whatever else they are summed by. */
 export type QuantityMap = Map<string, number>;
 
+/** What lists of goods at their places go by: "product|location". */
+export const positionKey = (productId: string, locationId: string) => `${productId}|${locationId}`;
+
+export function positionOf(key: string) {
+  const cut = key.lastIndexOf('|');
+  return { productId: key.slice(0, cut), locationId: key.slice(cut + 1) };
+}
+
 export function addQuantity(quantities: QuantityMap, key: string, quantity: number) {
   quantities.set(key, roundQuantity((quantities.get(key) ?? 0) + quantity));
 }

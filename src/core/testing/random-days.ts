@@ -63,9 +63,9 @@ async function ownSale({ till, which }: Deed) {
   return own[which % own.length]?.saleId ?? '';
 }
 
-async function receiptOf({ till, which }: Deed, terminalId?: string) {
-  const receipts = await till.readModelStore.listPurchases('shop');
-  const chosen = receipts.filter((receipt) => !terminalId || receipt.terminalId === terminalId);
+async function receptionOf({ till, which }: Deed, terminalId?: string) {
+  const receptions = await till.readModelStore.listPurchases('shop');
+  const chosen = receptions.filter((reception) => !terminalId || reception.terminalId === terminalId);
   return { purchaseId: chosen[which % chosen.length]?.purchaseId ?? '', lineIndex: 0 };
 }
 
@@ -88,11 +88,11 @@ const ACTIONS = {
     return recordIncompleteReceipt(till, { ...who, locationId: 'tienda', lines: [line] });
   },
   /** Anybody's. */
-  approve: async (deed: Deed) => approveReceipt(deed.till, { ...deed.who, ...(await receiptOf(deed)) }),
+  approve: async (deed: Deed) => approveReceipt(deed.till, { ...deed.who, ...(await receptionOf(deed)) }),
   recount: async (deed: Deed) => {
-    const receipt = await receiptOf(deed, deed.till.terminalId);
+    const reception = await receptionOf(deed, deed.till.terminalId);
     const recount = { newQuantity: deed.quantity, reason: 'Conteo' };
-    await adjustReceiptLineQuantity(deed.till, { ...deed.who, ...receipt, ...recount });
+    await adjustReceiptLineQuantity(deed.till, { ...deed.who, ...reception, ...recount });
   },
   lose: ({ till, who, productId, quantity }: Deed) =>
     recordStockExit(till, { ...who, locationId: 'tienda', productId, quantity, exitType: 'merma' }),
@@ -101,12 +101,12 @@ const ACTIONS = {
     return transferStock(till, { ...who, ...route, lines: [{ productId, quantity }] });
   },
   'late price': async (deed: Deed) => {
-    const receipt = await receiptOf(deed, deed.till.terminalId);
+    const reception = await receptionOf(deed, deed.till.terminalId);
     const price = { newUnitCost: deed.cost, newTaxRate: 0.18 };
-    await updateReceivedPurchaseItemCost(deed.till, { ...deed.who, ...receipt, ...price });
+    await updateReceivedPurchaseItemCost(deed.till, { ...deed.who, ...reception, ...price });
   },
   'late freight': async (deed: Deed) => {
-    const { purchaseId } = await receiptOf(deed, deed.till.terminalId);
+    const { purchaseId } = await receptionOf(deed, deed.till.terminalId);
     const lines = [{ concept: 'Flete', amount: deed.cost, hasInvoice: false }];
     await recordLandedCost(deed.till, { ...deed.who, purchaseIds: [purchaseId], lines });
   },

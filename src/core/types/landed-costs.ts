@@ -28,11 +28,11 @@ export interface LandedCostReadModel {
   tenantId: string;
   landedCostId: string;
   internalNumber: string;
-  /** The receipts over which it is spread. */
+  /** The receptions over which it is spread. */
   purchaseIds: string[];
   /** Their numbers. */
   purchaseLabel: string;
-  /** Of the first receipt. */
+  /** Of the first reception. */
   locationId: string;
   lines: LandedCostLine[];
   /** Of the products that got a share. */

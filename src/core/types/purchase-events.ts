@@ -4,7 +4,7 @@ import type { PurchaseItem, PurchaseReadModel } from './purchases';
 import type { BookedLateCosts } from './stock';
 import type { SupplierInvoiceReadModel } from './supplier-invoices';
 
-/** What the events of a receipt carry. Goods that came in have events of their own. */
+/** What the events of a reception carry. Goods that came in have events of their own. */
 export interface PurchaseEvents {
   PurchaseCreated: Pick<
     PurchaseReadModel,
@@ -92,15 +92,15 @@ export interface PurchaseOrderEvents {
   PurchaseOrderClosedShort: { purchaseOrderId: string } & Required<Pick<PurchaseOrderReadModel, 'closedShort'>>;
 }
 
-/** A receipt that an invoice took in, or gave free again. */
-export interface ReceiptUpdate {
+/** A reception that an invoice took in, or gave free again. */
+export interface ReceptionUpdate {
   purchaseId: string;
   invoiceId: string | null;
 }
 
 interface InvoiceSaved {
   invoice: SupplierInvoiceReadModel;
-  receiptUpdates?: ReceiptUpdate[];
+  receiptUpdates?: ReceptionUpdate[];
   /** Why it was cancelled. */
   reason?: string;
 }

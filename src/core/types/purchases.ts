@@ -18,7 +18,7 @@ export interface DocumentTotals {
   total: number;
 }
 
-/** What a person enters of a purchased line, in a receipt as in an order. */
+/** What a person enters of a purchased line, in a reception as in an order. */
 export interface PurchaseLineInput {
   productId: string;
   sku: string;
@@ -53,7 +53,7 @@ export interface ReceivedGoods {
   lotCode?: string;
   expiresAt?: string;
   serialNumbers?: string[];
-  /** Absent: the receipt's location. */
+  /** Absent: the reception's location. */
   locationId?: string;
   /** The unit of their order's line, where they are counted in another one: boxes, piece by piece. */
   orderedAs?: Required<Pick<PurchaseLineInput, 'unitCode' | 'conversionFactor'>>;
@@ -104,7 +104,7 @@ export interface PurchaseReadModel {
   totals: DocumentTotals;
   receivedAt?: string;
   incompleteReason?: IncompleteReason;
-  /** Set on a receipt whose costs came from its invoice. */
+  /** Set on a reception whose costs came from its invoice. */
   completedAt?: string;
   /** The supplier invoice that covers it. */
   invoiceId?: string;
@@ -163,8 +163,8 @@ export interface FinalizeDraftReceipt extends CommandBase {
   receivedAt?: string;
 }
 
-/** Approves a receipt or discards a draft. */
-export interface ReceiptCommand extends CommandBase {
+/** Approves a reception or discards a draft. */
+export interface ReceptionCommand extends CommandBase {
   purchaseId: string;
 }
 
@@ -176,7 +176,7 @@ export interface CompletePurchase extends CommandBase {
   documentNumber?: string;
 }
 
-export interface UpdateReceiptSupplier extends CommandBase {
+export interface UpdateReceptionSupplier extends CommandBase {
   purchaseId: string;
   supplierId?: string;
   supplierName: string;
@@ -204,22 +204,22 @@ export interface AddIncompleteReceiptItem extends CommandBase {
   line: ReceivedLineInput;
 }
 
-/** A receipt without its lines: years of whole ones are too much for a list. */
+/** A reception without its lines: years of whole ones are too much for a list. */
 export interface PurchaseHead extends Omit<PurchaseReadModel, 'items'> {
   itemCount: number;
   /** Every place in which its goods are stored, in the order of its lines. */
   locationIds: string[];
-  /** Of a receipt with one line. */
+  /** Of a reception with one line. */
   onlyItem?: Pick<PurchaseItem, 'quantity' | 'unitCode'>;
 }
 
-/** A receipt as the lists show it. */
+/** A reception as the lists show it. */
 export interface PurchaseListRow extends PurchaseHead {
   /** Under which people know the invoice that covers it. */
   invoiceNumber?: string;
 }
 
-/** Which whole receipts a screen needs, by one of their ties. */
+/** Which whole receptions a screen needs, by one of their ties. */
 export type PurchaseFilter = { purchaseIds: string[] } | { purchaseOrderIds: string[] };
 
 export type PurchaseHeadFilter = { productIds: string[] } | { purchaseOrderIds: string[] } | { latest: number };

@@ -399,7 +399,7 @@ export interface FocusedReads {
   listUnbilledPurchases(tenantId: string): Promise<PurchaseReadModel[]>;
   /** All, or those with some of these products, for one of these orders, or the newest; without their lines. */
   listPurchaseHeads(tenantId: string, filter?: PurchaseHeadFilter): Promise<PurchaseHead[]>;
-  /** The receipt by which goods of a product last came into one of these places. */
+  /** The reception by which goods of a product last came into one of these places. */
   findLatestArrival(
     tenantId: string,
     productId: string,
@@ -413,7 +413,7 @@ export interface FocusedReads {
   listSupplierInvoiceHeads(tenantId: string, latest?: number): Promise<SupplierInvoiceHead[]>;
   /** As `listSupplierInvoices`, with lines only where these add perceptions to what is owed. */
   listSupplierInvoiceAmounts(tenantId: string): Promise<SupplierInvoiceReadModel[]>;
-  /** Live invoices whose difference to the receipts nobody has accepted, oldest first. */
+  /** Live invoices whose difference to the receptions nobody has accepted, oldest first. */
   listUnreviewedInvoiceIds(tenantId: string): Promise<string[]>;
   /** Oldest first, as `listSupplierInvoices`. */
   listSupplierInvoicesBySupplier(tenantId: string, supplierId: string): Promise<SupplierInvoiceReadModel[]>;

@@ -100,9 +100,11 @@ export interface LateCost {
   bookedOut: number;
   /** What left at the cost that holds now. */
   leftSince: number;
-  /** What of either had never come, as a recount of the receipt told. */
+  /** What of either had never come, as a recount of the reception told. */
   bookedNeverCame?: number;
   neverCameSince?: number;
+  /** Goods of the layer that were counted in elsewhere meanwhile: the till that booked the cost knew nothing of them. */
+  cameUnbooked?: number;
   createdAt: string;
   createdBy: string;
 }
@@ -123,15 +125,15 @@ export interface InventoryLayerReadModel extends StockPosition {
   unitCostProvisional?: boolean;
   costReconciledAt?: string;
   /**
-   * Costs that came after the goods and changed what they cost. By these each till knows what left elsewhere before they
-   * were heard of there. Absent where none has come since the goods did, and from earlier versions.
+   * Costs that came after the goods and changed what they cost. By these each till knows what left elsewhere before
+   * they were heard of there. Absent where none has come since the goods did, and from earlier versions.
    */
   lateCosts?: LateCost[];
   originalQuantity: number;
   remainingQuantity: number;
   /** What left the business's stock from here; transfers and goods given back to a consignor don't count. */
   costedOutQuantity?: number;
-  /** What of that had never come, as a recount of its receipt told. */
+  /** What of that had never come, as a recount of its reception told. */
   neverCameQuantity?: number;
   /**
    * How much more the exits that name the layer would leave in it: other terminals took the same goods from elsewhere.

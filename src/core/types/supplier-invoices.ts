@@ -98,8 +98,8 @@ export interface CreateSupplierInvoice extends CommandBase {
   totals: SupplierInvoiceTotals;
 }
 
-/** Puts a receipt on an invoice, or takes it off. */
-export interface InvoiceReceiptCommand extends CommandBase {
+/** Puts a reception on an invoice, or takes it off. */
+export interface InvoiceReceptionCommand extends CommandBase {
   invoiceId: string;
   purchaseId: string;
 }

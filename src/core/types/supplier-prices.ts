@@ -1,6 +1,6 @@
 import type { PurchaseReadModel } from './purchases';
 
-/** What one supplier asks for one product, per base unit, as the receipts tell. */
+/** What one supplier asks for one product, per base unit, as the receptions tell. */
 export interface SupplierQuote {
   /** Absent for goods received without a named supplier. */
   supplierId?: string;
@@ -29,7 +29,7 @@ export interface ProductPriceRow {
 /** Some products with all their quotes, or one supplier's own quotes. */
 export type SupplierPricesQuery = { productIds: string[] } | { supplierId: string };
 
-/** One receipt of a product; costs are net of IGV. */
+/** One reception of a product; costs are net of IGV. */
 export interface ProductPurchase extends Pick<PurchaseReadModel, 'purchaseId' | 'status'> {
   documentNumber?: string;
   internalNumber?: string;
@@ -40,7 +40,7 @@ export interface ProductPurchase extends Pick<PurchaseReadModel, 'purchaseId' | 
   /** With IGV. */
   paidUnitCost: number;
   lineTotal: number;
-  /** Of the whole receipt, IGV included. */
+  /** Of the whole reception, IGV included. */
   total: number;
   provisional: boolean;
 }

@@ -35,7 +35,7 @@ export interface SupplierReturnView {
   supplierReturnId: string;
   documentNumber: string;
   supplierId: string;
-  /** The receipt that they came with, if it is known. */
+  /** The reception that they came with, if it is known. */
   purchaseId?: string;
   /** The warehouse that they left. */
   locationId: string;

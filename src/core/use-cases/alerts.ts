@@ -46,8 +46,8 @@ export async function listAlerts(core: CoreContext, actor: Actor): Promise<Alert
 }
 
 /**
- * Suppliers' invoices that don't match what was received. They follow from purchases alone, and there are years of them:
- * each is read with its receipts and orders, and let go again.
+ * Suppliers' invoices that don't match what was received. They follow from purchases alone, and there are years of
+ * them: each is read with its receptions and orders, and let go again.
  */
 export async function listInvoiceAlerts(core: CoreContext, actor: Actor): Promise<AlertNotification[]> {
   if (!canSeeNotification(actor, 'invoice_approval')) return [];
@@ -58,7 +58,7 @@ export async function listInvoiceAlerts(core: CoreContext, actor: Actor): Promis
   for (const invoiceId of await store.listUnreviewedInvoiceIds(tenantId)) {
     const invoice = await store.getSupplierInvoiceById(invoiceId);
     if (!invoice) continue;
-    const { receipts: purchases, orders } = await comparedWith(core, invoice, config);
+    const { receptions: purchases, orders } = await comparedWith(core, invoice, config);
     const inputs = {
       ...NOTHING,
       invoices: [invoice],

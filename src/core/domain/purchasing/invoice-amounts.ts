@@ -157,8 +157,6 @@ export function computeInvoiceAmounts(typed: readonly ChargedLine[], terms: Invo
   };
 }
 
-export type InvoiceAmounts = ReturnType<typeof computeInvoiceAmounts>;
-
 /** The line as it is sent to the core. */
 export const invoiceLineOf = (
   product: Pick<SupplierInvoiceLine, 'productId' | 'sku' | 'name'>,

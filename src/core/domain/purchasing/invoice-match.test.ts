@@ -13,11 +13,11 @@ test.each([
   [1000, 980, undefined, undefined, 'matched', 20],
   [100, 100.01, -3, -1, 'discrepancy', 0],
 ])('%d invoiced over %d received, within %s %% or %s: %s', (total, received, pct, amount, status, tolerance) => {
-  const receipts = [
+  const receptions = [
     { purchaseId: 'r', total: received },
     { purchaseId: 'other', total: 50 },
   ];
-  expect(computeInvoiceMatch({ receiptIds: ['r'], totals: { total } }, receipts, pct, amount)).toMatchObject({
+  expect(computeInvoiceMatch({ receiptIds: ['r'], totals: { total } }, receptions, pct, amount)).toMatchObject({
     status,
     tolerance,
   });

@@ -6,7 +6,7 @@ import { roundMoney } from '../rounding';
 import { givesIgvCredit } from './purchase-documents';
 import { grossUnitCostOf } from './purchase-lines';
 
-/** How far an invoice may stray from its receipts, where the business sets nothing else. */
+/** How far an invoice may stray from its receptions, where the business sets nothing else. */
 export const DEFAULT_MATCH_TOLERANCE_PCT = 2;
 export const DEFAULT_MATCH_TOLERANCE_AMOUNT = 5;
 
@@ -19,11 +19,11 @@ export interface MatchableInvoice {
   lines?: readonly Pick<SupplierInvoiceLine, 'productId' | 'name' | 'quantity' | 'lineTotal'>[];
 }
 
-/** A stored receipt, or its row in the screens' lists. */
+/** A stored reception, or its row in the screens' lists. */
 export interface MatchableReception
   extends Partial<Pick<PurchaseReadModel, 'status' | 'completedAt' | 'purchaseOrderId'>> {
   purchaseId: string;
-  /** On receipts as the screens list them. */
+  /** On receptions as the screens list them. */
   total?: number;
   totals?: { total: number };
   items?: readonly { productId: string; name: string; quantity: number; baseQuantity?: number; lineSubtotal: number }[];
@@ -38,10 +38,10 @@ export interface InvoiceMatch {
   tolerance: number;
 }
 
-/** Compares an invoice's total with that of its receipts; the wider of the two tolerances counts. */
+/** Compares an invoice's total with that of its receptions; the wider of the two tolerances counts. */
 export function computeInvoiceMatch(
   invoice: MatchableInvoice,
-  receipts: readonly MatchableReception[],
+  receptions: readonly MatchableReception[],
   tolerancePct: number = DEFAULT_MATCH_TOLERANCE_PCT,
   toleranceAmount: number = DEFAULT_MATCH_TOLERANCE_AMOUNT,
 ): InvoiceMatch {
@@ -50,7 +50,7 @@ export function computeInvoiceMatch(
     return { status: 'no_receipts', invoicedTotal, receivedTotal: 0, delta: roundMoney(-invoicedTotal), tolerance: 0 };
   }
   const receivedTotal = roundMoney(
-    coveredBy(invoice, receipts).reduce((sum, { total, totals }) => sum + (total ?? totals?.total ?? 0), 0),
+    coveredBy(invoice, receptions).reduce((sum, { total, totals }) => sum + (total ?? totals?.total ?? 0), 0),
   );
   const delta = roundMoney(receivedTotal - invoicedTotal);
   const tolerance = roundMoney(Math.max((Math.max(tolerancePct, 0) / 100) * invoicedTotal, toleranceAmount, 0));
@@ -58,8 +58,8 @@ export function computeInvoiceMatch(
   return { status, invoicedTotal, receivedTotal, delta, tolerance };
 }
 
-const coveredBy = (invoice: Pick<MatchableInvoice, 'receiptIds'>, receipts: readonly MatchableReception[]) =>
-  receipts.filter(({ purchaseId }) => invoice.receiptIds.includes(purchaseId));
+const coveredBy = (invoice: Pick<MatchableInvoice, 'receiptIds'>, receptions: readonly MatchableReception[]) =>
+  receptions.filter(({ purchaseId }) => invoice.receiptIds.includes(purchaseId));
 
 /** What was ordered of a product, in base units. */
 export interface OrderedLine {
@@ -111,17 +111,17 @@ function byProduct(lines: readonly (Side & { productId: string })[]) {
   return sides;
 }
 
-/** Compares an invoice with its receipts, product by product, and with the orders where their lines are given. */
+/** Compares an invoice with its receptions, product by product, and with the orders where their lines are given. */
 export function computeInvoiceLineMatch(
   invoice: MatchableInvoice,
-  receipts: readonly MatchableReception[],
+  receptions: readonly MatchableReception[],
   tolerancePct: number = DEFAULT_MATCH_TOLERANCE_PCT,
   orderedLines: readonly OrderedLine[] = [],
 ): InvoiceLineMatch {
   const { lines = [] } = invoice;
   if (lines.length === 0) return { status: 'no_lines', rows: [] };
   const tolerance = Math.max(tolerancePct, 0) / 100;
-  const covered = coveredBy(invoice, receipts);
+  const covered = coveredBy(invoice, receptions);
   const received = byProduct(
     covered.flatMap(({ items = [] }) =>
       items.map(({ baseQuantity, lineSubtotal, ...line }) => ({
@@ -133,7 +133,7 @@ export function computeInvoiceLineMatch(
   );
   const invoiced = byProduct(lines.map((line) => ({ ...line, total: line.lineTotal })));
   const ordered = byProduct(orderedLines.map((line) => ({ ...line, total: line.quantity * line.unitCost })));
-  // What such a receipt says of costs came from its invoice, freight included, or is an estimate until it comes.
+  // What such a reception says of costs came from its invoice, freight included, or is an estimate until it comes.
   const costedByInvoice = new Set(
     covered
       .filter(({ status, completedAt }) => status === 'incomplete' || status === 'approved' || completedAt)
@@ -200,11 +200,11 @@ export function computeInvoiceVariance({ rows }: InvoiceLineMatch): number {
  */
 export function orderedLinesFor(
   invoice: Pick<MatchableInvoice, 'receiptIds' | 'documentType'>,
-  receipts: readonly MatchableReception[],
+  receptions: readonly MatchableReception[],
   orders: readonly PurchaseOrderReadModel[],
   regime?: TaxRegime,
 ): OrderedLine[] {
-  const orderIds = new Set(coveredBy(invoice, receipts).map(({ purchaseOrderId }) => purchaseOrderId));
+  const orderIds = new Set(coveredBy(invoice, receptions).map(({ purchaseOrderId }) => purchaseOrderId));
   const igvCredit = givesIgvCredit(invoice.documentType, regime);
   return orders
     .filter(({ purchaseOrderId }) => orderIds.has(purchaseOrderId))
@@ -216,31 +216,33 @@ export function orderedLinesFor(
     }));
 }
 
-/** Whether an invoice agrees with its receipts: its lines decide; without any, its total. */
+/** Whether an invoice agrees with its receptions: its lines decide; without any, its total. */
 export function invoiceMatchStatus(
   invoice: MatchableInvoice,
-  receipts: readonly MatchableReception[],
+  receptions: readonly MatchableReception[],
   tolerancePct?: number,
   toleranceAmount?: number,
   orderedLines?: readonly OrderedLine[],
 ): InvoiceMatch['status'] {
   if (invoice.receiptIds.length === 0) return 'no_receipts';
-  const { status } = computeInvoiceLineMatch(invoice, receipts, tolerancePct, orderedLines);
-  return status === 'no_lines' ? computeInvoiceMatch(invoice, receipts, tolerancePct, toleranceAmount).status : status;
+  const { status } = computeInvoiceLineMatch(invoice, receptions, tolerancePct, orderedLines);
+  return status === 'no_lines'
+    ? computeInvoiceMatch(invoice, receptions, tolerancePct, toleranceAmount).status
+    : status;
 }
 
-/** How an invoice stands against its receipts, and against their orders where the business compares those too. */
+/** How an invoice stands against its receptions, and against their orders where the business compares those too. */
 export function invoiceMatchRow(
   invoice: SupplierInvoiceReadModel,
-  { receipts, orders }: { receipts: readonly MatchableReception[]; orders: readonly PurchaseOrderReadModel[] },
+  { receptions, orders }: { receptions: readonly MatchableReception[]; orders: readonly PurchaseOrderReadModel[] },
   config: Pick<TenantConfig, 'invoiceMatchTolerancePct' | 'invoiceMatchToleranceAmount' | 'taxRegime'> | null,
 ): InvoiceMatchRow {
   const { invoiceMatchTolerancePct: pct, invoiceMatchToleranceAmount: amount, taxRegime } = config ?? {};
-  const ordered = orderedLinesFor(invoice, receipts, orders, taxRegime);
-  const status = invoiceMatchStatus(invoice, receipts, pct, amount, ordered);
+  const ordered = orderedLinesFor(invoice, receptions, orders, taxRegime);
+  const status = invoiceMatchStatus(invoice, receptions, pct, amount, ordered);
   return {
     invoiceId: invoice.invoiceId,
     match: status !== 'discrepancy' ? status : invoice.matchReview ? 'reviewed' : 'pending',
-    variance: computeInvoiceVariance(computeInvoiceLineMatch(invoice, receipts, pct, ordered)),
+    variance: computeInvoiceVariance(computeInvoiceLineMatch(invoice, receptions, pct, ordered)),
   };
 }

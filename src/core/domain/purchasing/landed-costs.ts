@@ -10,7 +10,7 @@ import { optionalText } from '../required-text';
 import { roundMoney, roundQuantity } from '../rounding';
 import { hasIgvCredit } from './purchase-tax';
 
-/** One receipt line over which costs are spread: base units and net amount. */
+/** One reception line over which costs are spread: base units and net amount. */
 export interface LandedCostTarget {
   productId: string;
   quantity: number;

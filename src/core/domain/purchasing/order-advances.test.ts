@@ -19,21 +19,21 @@ const closedShort = { at: '2', by: 'u', reason: 'No llegó' };
 function history(steps: string[]) {
   const payments: SupplierPaymentReadModel[] = [];
   const invoices: SupplierInvoiceReadModel[] = [];
-  const receipts: PurchaseReadModel[] = [];
+  const receptions: PurchaseReadModel[] = [];
   for (const [day, step] of steps.entries()) {
     const [what, amount = '0'] = step.split(' ');
     const createdAt = `2026-03-0${day}`;
     const at = { purchaseOrderId: 'o', createdAt };
     if (what === 'pay') payments.push({ ...at, amount: Number(amount) } as SupplierPaymentReadModel);
     if (what === 'receive') {
-      receipts.push({ ...at, status: 'incomplete', totals: { total: Number(amount) } } as PurchaseReadModel);
+      receptions.push({ ...at, status: 'incomplete', totals: { total: Number(amount) } } as PurchaseReadModel);
     }
     if (what === 'invoice') {
       invoices.push({ invoiceId: step + day, status: 'posted', createdAt } as SupplierInvoiceReadModel);
-      Object.assign(receipts.at(-1) ?? {}, { invoiceId: step + day });
+      Object.assign(receptions.at(-1) ?? {}, { invoiceId: step + day });
     }
   }
-  return { payments, invoices, receipts };
+  return { payments, invoices, receptions };
 }
 
 test.each<[string, string[], Partial<PurchaseOrderReadModel>, number]>([
@@ -49,7 +49,7 @@ test.each<[string, string[], Partial<PurchaseOrderReadModel>, number]>([
   ['closed with nothing received', [], { closedShort }, 0],
   ['cancelled', [], { status: 'cancelled' }, 0],
 ])('what remains of an order: %s', (_case, steps, fields, remaining) => {
-  const { payments, invoices, receipts } = history(steps);
-  const [open] = listOpenPurchaseOrders([order(fields)], invoices, payments, 's', receipts);
+  const { payments, invoices, receptions } = history(steps);
+  const [open] = listOpenPurchaseOrders([order(fields)], invoices, payments, 's', receptions);
   expect(open?.remaining ?? 0).toBe(remaining);
 });

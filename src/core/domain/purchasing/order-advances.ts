@@ -18,20 +18,20 @@ export const takesAdvances = (order: Order) =>
   order.status === 'approved' || (order.status !== 'cancelled' && isComplete(order));
 
 /**
- * The orders of a supplier, or of all, on which money can still be paid, oldest first. What an invoice bills is owed as that invoice;
- * the receipts of the orders tell which of their goods those are.
+ * The orders of a supplier, or of all, on which money can still be paid, oldest first. What an invoice bills is owed as
+ * that invoice; the receptions of the orders tell which of their goods those are.
  */
 export function listOpenPurchaseOrders(
   orders: readonly Order[],
   invoices: readonly OrderInvoice[],
   payments: readonly SupplierPaymentReadModel[],
   ofSupplier: string | undefined,
-  receipts: readonly OrderReception[],
+  receptions: readonly OrderReception[],
 ): OpenPurchaseOrder[] {
   const live = invoices.filter(({ status }) => status !== 'cancelled');
   const billedWhole = new Set(live.map(({ purchaseOrderId }) => purchaseOrderId));
   const billedAt = new Map(live.map(({ invoiceId, createdAt }) => [invoiceId, createdAt]));
-  const arrivals = byOrder(receipts.filter(({ status }) => status !== 'draft' && status !== 'cancelled'));
+  const arrivals = byOrder(receptions.filter(({ status }) => status !== 'draft' && status !== 'cancelled'));
   const advances = byOrder(payments);
 
   return orders
@@ -96,5 +96,5 @@ export const openPurchaseOrderCommitment = (
   orders: readonly Order[],
   invoices: readonly OrderInvoice[],
   supplierId: string,
-  receipts: readonly OrderReception[],
-) => sumMoney(listOpenPurchaseOrders(orders, invoices, [], supplierId, receipts).map(({ remaining }) => remaining));
+  receptions: readonly OrderReception[],
+) => sumMoney(listOpenPurchaseOrders(orders, invoices, [], supplierId, receptions).map(({ remaining }) => remaining));

@@ -11,7 +11,7 @@ import { hasArrived } from './purchase-steps';
 
 type CountedGoods = Pick<PurchaseItem, 'productId' | 'unitCode' | 'conversionFactor' | 'orderedAs'>;
 type ArrivedGoods = CountedGoods & Pick<PurchaseItem, 'baseQuantity'>;
-type Receipt = Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'items'>;
+type Reception = Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'items'>;
 
 /** The product's lines, first those in whose unit the goods were ordered or, failing that, are counted. */
 function linesFor({ items }: Pick<PurchaseOrderReadModel, 'items'>, goods: CountedGoods) {
@@ -26,8 +26,8 @@ function linesFor({ items }: Pick<PurchaseOrderReadModel, 'items'>, goods: Count
 export const orderedLineFor = (order: Pick<PurchaseOrderReadModel, 'items'>, goods: CountedGoods) =>
   linesFor(order, goods)[0];
 
-/** The order as its receipts have filled it, to be filled further. */
-export function fillingOf(order: PurchaseOrderReadModel, receipts: readonly Receipt[]) {
+/** The order as its receptions have filled it, to be filled further. */
+export function fillingOf(order: PurchaseOrderReadModel, receptions: readonly Reception[]) {
   const left = new Map(order.items.map((line) => [line, line.baseQuantity]));
 
   /** What each line takes of the goods; none takes what is too much. */
@@ -41,8 +41,8 @@ export function fillingOf(order: PurchaseOrderReadModel, receipts: readonly Rece
       return { line, quantity };
     });
   }
-  for (const receipt of receipts) {
-    if (receipt.purchaseOrderId === order.purchaseOrderId && hasArrived(receipt)) receipt.items.forEach(fill);
+  for (const reception of receptions) {
+    if (reception.purchaseOrderId === order.purchaseOrderId && hasArrived(reception)) reception.items.forEach(fill);
   }
 
   return {

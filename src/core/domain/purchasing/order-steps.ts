@@ -3,8 +3,8 @@ import type { PurchaseOrderReadModel, PurchaseOrderStatus } from '../../types/pu
 import { totalsOf } from '../sales/sale-model';
 
 /*
- * What each step makes of a purchase order, for the till that takes it and for those that hear of it: as with receipts,
- * whether it is allowed, its command has asked.
+ * What each step makes of a purchase order, for the till that takes it and for those that hear of it: as with
+ * receptions, whether it is allowed, its command has asked.
  */
 
 type Told<Type extends keyof PurchaseOrderEvents> = Omit<PurchaseOrderEvents[Type], 'purchaseOrderId' | 'totals'>;

@@ -45,7 +45,7 @@ const order = (lines: ReturnType<typeof line>[], fields: Partial<PurchaseOrderRe
   ...fields,
 });
 
-const receipt = (status: PurchaseStatus, productId: string, quantity: number): PurchaseReadModel => ({
+const reception = (status: PurchaseStatus, productId: string, quantity: number): PurchaseReadModel => ({
   ...buildPurchaseModel({
     tenantId: 't',
     purchaseId: `${status}-${quantity}`,
@@ -61,17 +61,17 @@ const receipt = (status: PurchaseStatus, productId: string, quantity: number): P
 });
 
 test.each([
-  ['drafts count nothing', [receipt('incomplete', 'p', 4), receipt('draft', 'p', 6)], 'partial', [6]],
-  ['all is there', [receipt('approved', 'p', 4), receipt('received', 'p', 6)], 'complete', [0]],
-  ['more came than was ordered', [receipt('received', 'p', 12)], 'complete', [0]],
-  ['another product came', [receipt('received', 'q', 12)], 'pending', [10]],
-] as const)('pending: %s', (_case, receipts, status, pending) => {
-  const found = computeOrderPending(order([line('p', 10)]), receipts);
+  ['drafts count nothing', [reception('incomplete', 'p', 4), reception('draft', 'p', 6)], 'partial', [6]],
+  ['all is there', [reception('approved', 'p', 4), reception('received', 'p', 6)], 'complete', [0]],
+  ['more came than was ordered', [reception('received', 'p', 12)], 'complete', [0]],
+  ['another product came', [reception('received', 'q', 12)], 'pending', [10]],
+] as const)('pending: %s', (_case, receptions, status, pending) => {
+  const found = computeOrderPending(order([line('p', 10)]), receptions);
   expect([found.status, found.lines.map((one) => one.pending)]).toEqual([status, pending]);
 });
 
 it('fills two lines of one product one after the other', () => {
-  const found = computeOrderPending(order([line('p', 10), line('p', 5)]), [receipt('received', 'p', 12)]);
+  const found = computeOrderPending(order([line('p', 10), line('p', 5)]), [reception('received', 'p', 12)]);
   expect(found).toMatchObject({ status: 'partial', totalPending: 3 });
   expect(found.lines.map(({ received }) => received)).toEqual([10, 2]);
 });

@@ -132,9 +132,9 @@ export function purchaseOrderNeedsAdminApproval(
 /** What of an order is still to come. */
 export function computeOrderPending(
   order: PurchaseOrderReadModel,
-  receipts: readonly Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'items'>[],
+  receptions: readonly Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'items'>[],
 ): OrderPending {
-  const filling = fillingOf(order, receipts);
+  const filling = fillingOf(order, receptions);
   const lines = order.items.map((line): OrderPendingLine => {
     const { productId, sku, name, unitCode, conversionFactor, baseQuantity: ordered, baseUnitCost: unitCost } = line;
     const grossUnitCost = grossUnitCostOf(line) ?? unitCost;
@@ -160,14 +160,14 @@ export const hasBegun = (...of: Parameters<typeof computeOrderPending>) =>
 /** The orders that still expect goods, oldest first. */
 export function listPendingOrders<Order extends PurchaseOrderReadModel>(
   orders: readonly Order[],
-  receipts: readonly PurchaseReadModel[],
+  receptions: readonly PurchaseReadModel[],
 ): { order: Order; pending: OrderPending }[] {
   const receptionsOf = new Map<string, PurchaseReadModel[]>();
-  for (const receipt of receipts) {
-    const { purchaseOrderId = '' } = receipt;
+  for (const reception of receptions) {
+    const { purchaseOrderId = '' } = reception;
     const known = receptionsOf.get(purchaseOrderId);
-    if (known) known.push(receipt);
-    else receptionsOf.set(purchaseOrderId, [receipt]);
+    if (known) known.push(reception);
+    else receptionsOf.set(purchaseOrderId, [reception]);
   }
   return orders
     .filter(expectsGoods)

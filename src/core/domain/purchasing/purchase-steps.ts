@@ -11,9 +11,9 @@ import { compareText } from '../text';
 import { pricePurchaseLine } from './purchase-lines';
 
 /*
- * What each step makes of a receipt, for the till that takes it and for those that hear of it. Two tills may work on one
- * delivery while apart: a step changes only what it is about, and a till takes its own steps again on top of what it
- * hears late. Whether a step is allowed, its command has asked.
+ * What each step makes of a reception, for the till that takes it and for those that hear of it. Two tills may work on
+ * one delivery while apart: a step changes only what it is about, and a till takes its own steps again on top of what
+ * it hears late. Whether a step is allowed, its command has asked.
  */
 
 type Told<Type extends keyof PurchaseEvents> = PurchaseEvents[Type];
@@ -33,7 +33,7 @@ const furthest = ({ status }: Pick<PurchaseReadModel, 'status'>, next: PurchaseS
 /** Neither in preparation nor called off: its goods are here. */
 export const hasArrived = ({ status }: Pick<PurchaseReadModel, 'status'>) => PROGRESS[status] > PROGRESS.cancelled;
 
-/** Totals and what the receipt lacks follow from the rest of it. */
+/** Totals and what the reception lacks follow from the rest of it. */
 const withSums = (purchase: PurchaseReadModel): PurchaseReadModel => ({
   ...purchase,
   totals: totalsOf(purchase.items),

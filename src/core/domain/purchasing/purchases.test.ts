@@ -49,7 +49,7 @@ test.each([
   expect(tasaIgvEfectiva(0.18, documentType, creditActive)).toBe(rate);
 });
 
-it('says what a receipt still lacks', () => {
+it('says what a reception still lacks', () => {
   const incomplete = (supplierName: string, unitCost: number) =>
     receiveIncompletePurchaseModel(
       addItemToPurchaseModel({ ...draft, supplierName }, { ...box, unitCost }),
@@ -64,9 +64,9 @@ it('says what a receipt still lacks', () => {
 });
 
 it('completes under the stored supplier unless another is given, and never under none', () => {
-  const receipt: PurchaseReadModel = { ...draft, status: 'approved', supplierName: 'Lima', supplierId: 's' };
-  expect(completePurchaseModel(receipt, {}, 'now')).toMatchObject({ supplierName: 'Lima', supplierId: 's' });
-  expect(() => completePurchaseModel(receipt, { supplierName: ' ' }, 'now')).toThrow(
+  const reception: PurchaseReadModel = { ...draft, status: 'approved', supplierName: 'Lima', supplierId: 's' };
+  expect(completePurchaseModel(reception, {}, 'now')).toMatchObject({ supplierName: 'Lima', supplierId: 's' });
+  expect(() => completePurchaseModel(reception, { supplierName: ' ' }, 'now')).toThrow(
     'Para completar la recepción falta el proveedor.',
   );
 });
@@ -74,7 +74,7 @@ it('completes under the stored supplier unless another is given, and never under
 it('tells where the goods are stored', () => {
   const stored = (...places: (string | undefined)[]) =>
     almacenesDeCompra(
-      places.reduce((receipt, locationId) => addItemToPurchaseModel(receipt, { ...box, locationId }), draft),
+      places.reduce((reception, locationId) => addItemToPurchaseModel(reception, { ...box, locationId }), draft),
     );
   expect(stored()).toEqual(['tienda']);
   expect(stored('almacen', 'almacen')).toEqual(['almacen']);

@@ -14,7 +14,7 @@ import {
   changeLine,
 } from './purchase-steps';
 
-/** All that a receipt has before goods are entered. */
+/** All that a reception has before goods are entered. */
 export type PurchaseHeader = Pick<
   PurchaseReadModel,
   | 'tenantId'
@@ -135,7 +135,7 @@ export const almacenDeLinea = (
   line: Pick<PurchaseItem, 'locationId'>,
 ) => line.locationId || purchase.locationId;
 
-/** Every place in which a receipt's goods are stored, in the order of its lines. */
+/** Every place in which a reception's goods are stored, in the order of its lines. */
 export const almacenesDeCompra = (
   purchase: Pick<PurchaseReadModel, 'locationId'> & { items: readonly Pick<PurchaseItem, 'locationId'>[] },
 ): string[] =>

@@ -9,19 +9,13 @@ import type { SiteReadModel } from '../../types/sites';
 import type { DemandPlanning } from '../../types/tenant-config';
 import { coberturaPerecedera, type LotSlice } from '../catalogue/perishables';
 import { esLineaDeServicio } from '../documents/service-lines';
-import { addQuantity, type QuantityMap } from '../quantity-map';
+import { addQuantity, positionKey, positionOf, type QuantityMap } from '../quantity-map';
 import { roundQuantity, roundTo } from '../rounding';
-import { commitmentKey as positionKey } from '../sales/commitments';
 import { restockSources } from '../settings/sites';
 
-/* All maps go by product and location: "product|location". */
+/* All maps go by `positionKey`. */
 
 const round2 = (value: number) => roundTo(value, 2);
-
-const partsOf = (key: string) => {
-  const cut = key.lastIndexOf('|');
-  return { productId: key.slice(0, cut), locationId: key.slice(cut + 1) };
-};
 
 type SoldLine = Pick<SaleLine, 'productId' | 'quantity' | 'kind'> & Partial<Pick<SaleLine, 'baseQuantity'>>;
 type PaidSale = Pick<SaleReadModel, 'locationId'> & { items: readonly SoldLine[] };
@@ -73,7 +67,7 @@ export function buildReorderSuggestions(
     const cover = lots && coberturaPerecedera(lots, dailyVelocity, nowISO);
     const usable = round2(Math.max(0, onHand - (cover?.waste ?? 0)));
     const needsReorder = usable <= reorderPoint;
-    const { productId, locationId } = partsOf(key);
+    const { productId, locationId } = positionOf(key);
     const row: ReorderSuggestionRow = {
       productId,
       locationId,
@@ -129,7 +123,7 @@ export function withShopFloors(supply: Supply, stocks: readonly RestockedStock[]
   const buyerOfStock = new Map(stocks.flatMap((stock) => stock.otherIds.map((id) => [id, stock.warehouseId])));
   const all = { demand: new Map(demand), onHand: new Map(onHand), lots: new Map(lots) };
   const atBuyer = (key: string, buyers: ReadonlyMap<string, string>) => {
-    const { productId, locationId } = partsOf(key);
+    const { productId, locationId } = positionOf(key);
     const buyer = buyers.get(locationId);
     return buyer && positionKey(productId, buyer);
   };
@@ -156,7 +150,7 @@ export function computeTransferSuggestions(
 ): TransferSuggestion[] {
   const spare = new Map<string, { locationId: string; quantity: number }[]>();
   for (const [key, quantity] of stock) {
-    const { productId, locationId } = partsOf(key);
+    const { productId, locationId } = positionOf(key);
     const left = round2(quantity - reorderPointOf(productId, locationId));
     if (left > 0) spare.set(productId, [...(spare.get(productId) ?? []), { locationId, quantity: left }]);
   }
@@ -190,7 +184,7 @@ export const computeReorderPointSuggestions = (
     .map(([key, units]) => {
       const dailyDemand = units / Math.max(1, params.windowDays);
       return {
-        ...partsOf(key),
+        ...positionOf(key),
         unitsSold: round2(units),
         avgDailyDemand: round2(dailyDemand),
         ...levelsFor(dailyDemand, params),

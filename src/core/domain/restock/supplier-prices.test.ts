@@ -4,7 +4,7 @@ import { pricePurchaseLine } from '../purchasing/purchase-lines';
 import { buildPurchaseModel } from '../purchasing/purchases';
 import { buildSupplierPriceIndex, priceFromSupplier, summarizeProductSuppliers } from './supplier-prices';
 
-const receipt = (
+const reception = (
   supplierId: string | undefined,
   day: string,
   unitCost: number,
@@ -25,16 +25,16 @@ const receipt = (
   items: [pricePurchaseLine({ productId: 'p', sku: 'P', name: 'P', quantity: 10, unitCost, taxRate, unitCode: 'NIU' })],
 });
 
-const receipts = [
-  receipt('a', '2026-01-03', 10),
-  receipt('a', '2026-01-01', 4),
-  receipt('b', '2026-01-04', 10, 'approved'),
-  receipt('c', '2026-01-05', 1, 'draft'),
-  receipt(undefined, '2026-01-02', 11, 'incomplete', 0),
+const receptions = [
+  reception('a', '2026-01-03', 10),
+  reception('a', '2026-01-01', 4),
+  reception('b', '2026-01-04', 10, 'approved'),
+  reception('c', '2026-01-05', 1, 'draft'),
+  reception(undefined, '2026-01-02', 11, 'incomplete', 0),
 ];
 
 it('compares the latest prices, the cheapest first and the more recent of equals', () => {
-  const index = buildSupplierPriceIndex(receipts);
+  const index = buildSupplierPriceIndex(receptions);
   expect(index.get('p')?.quotes.map((quote) => quote.supplierId)).toEqual(['b', 'a', undefined]);
   expect(priceFromSupplier(index, 'p', 'a')).toMatchObject({ lastUnitCost: 10, avgUnitCost: 7, purchaseCount: 2 });
   expect(index.get('p')?.best).toMatchObject({ supplierId: 'b', lastIsProvisional: true });
@@ -42,12 +42,12 @@ it('compares the latest prices, the cheapest first and the more recent of equals
 });
 
 it('compares what is paid where the IGV does not come back', () => {
-  const index = buildSupplierPriceIndex(receipts, { conCreditoFiscal: false });
+  const index = buildSupplierPriceIndex(receptions, { conCreditoFiscal: false });
   expect(index.get('p')?.quotes.map((quote) => quote.lastRealUnitCost)).toEqual([11, 11.8, 11.8]);
 });
 
 it('tells from whom a product was bought', () => {
-  const summary = summarizeProductSuppliers(receipts, 'p');
+  const summary = summarizeProductSuppliers(receptions, 'p');
   expect(summary.map((one) => one.supplierName)).toEqual(['Señor b', 'Señor a', 'Sin proveedor']);
   expect(summary[1]).toMatchObject({ totalQuantity: 20, averageUnitCost: 7, lastUnitCost: 10, purchaseCount: 2 });
   expect(summary.map(({ purchases }) => purchases[0]?.provisional)).toEqual([false, false, true]);

@@ -15,11 +15,11 @@ import { compareText, newestFirst } from '../text';
 const paidFor = (line: PurchaseItem) => (line.lineTotal > 0 && grossUnitCostOf(line)) || line.baseUnitCost;
 
 /**
- * What each supplier last asked for each product. Receipts without a named supplier count as one supplier. Without
+ * What each supplier last asked for each product. Receptions without a named supplier count as one supplier. Without
  * IGV credit the business compares what it pays, tax included.
  */
 export function buildSupplierPriceIndex(
-  receipts: readonly PurchaseReadModel[],
+  receptions: readonly PurchaseReadModel[],
   { conCreditoFiscal = true }: { conCreditoFiscal?: boolean } = {},
 ): Map<string, ProductPriceRow> {
   interface Tally {
@@ -28,10 +28,10 @@ export function buildSupplierPriceIndex(
     quote: SupplierQuote;
   }
   const byProduct = new Map<string, Map<string | undefined, Tally>>();
-  for (const receipt of receipts.filter(hasArrived)) {
-    const { supplierId, supplierName, status } = receipt;
-    const lastPurchaseAt = arrivalOf(receipt);
-    for (const line of receipt.items) {
+  for (const reception of receptions.filter(hasArrived)) {
+    const { supplierId, supplierName, status } = reception;
+    const lastPurchaseAt = arrivalOf(reception);
+    for (const line of reception.items) {
       if (!(line.baseQuantity > 0)) continue;
       const suppliers = byProduct.get(line.productId) ?? new Map<string | undefined, Tally>();
       byProduct.set(line.productId, suppliers);
@@ -79,16 +79,16 @@ export const priceFromSupplier = (
 
 /** What was bought of one product, supplier by supplier, the latest first. */
 export function summarizeProductSuppliers(
-  receipts: readonly PurchaseReadModel[],
+  receptions: readonly PurchaseReadModel[],
   productId: string,
 ): ProductSupplierSummary[] {
   const suppliers = new Map<string | undefined, { supplierName: string; purchases: ProductPurchase[] }>();
-  for (const receipt of receipts.filter(hasArrived)) {
-    const lines = receipt.items.filter((line) => line.productId === productId);
+  for (const reception of receptions.filter(hasArrived)) {
+    const lines = reception.items.filter((line) => line.productId === productId);
     const quantity = lines.reduce((sum, line) => sum + line.baseQuantity, 0);
     if (!(quantity > 0)) continue;
     const lineTotal = lines.reduce((sum, line) => sum + line.baseQuantity * line.baseUnitCost, 0);
-    const { purchaseId, documentNumber, internalNumber, supplierId, supplierName, status, totals } = receipt;
+    const { purchaseId, documentNumber, internalNumber, supplierId, supplierName, status, totals } = reception;
     const bought = suppliers.get(supplierId) ?? { supplierName: supplierName || 'Sin proveedor', purchases: [] };
     suppliers.set(supplierId, bought);
     bought.purchases.push({
@@ -96,7 +96,7 @@ export function summarizeProductSuppliers(
       status,
       documentNumber,
       internalNumber,
-      date: arrivalOf(receipt),
+      date: arrivalOf(reception),
       quantity,
       unitCost: lineTotal / quantity,
       paidUnitCost: lines.reduce((sum, line) => sum + line.baseQuantity * paidFor(line), 0) / quantity,

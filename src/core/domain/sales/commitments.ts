@@ -1,11 +1,12 @@
 import type { SaleAdvance, SaleLine, SaleReadModel } from '../../types/sales';
 import type { StockCommitment } from '../../types/stock';
 import { DAY_MS } from '../calendar';
+import { positionKey } from '../quantity-map';
 
 /** Days that a layaway holds its goods after its last advance, unless the sale or the business says otherwise. */
 export const DEFAULT_LAYAWAY_DAYS = 30;
 
-export const commitmentKey = (productId: string, locationId: string) => `${productId}|${locationId}`;
+export const commitmentKey = positionKey;
 
 type LaidAway = Pick<SaleReadModel, 'layawayDays'> & { advances?: readonly Pick<SaleAdvance, 'at'>[] };
 

@@ -1,5 +1,6 @@
 import type { InventoryLayerReadModel } from '../../types/stock';
 import type { CostMethod, StockRotationPolicy } from '../../types/tenant-config';
+import { positionKey } from '../quantity-map';
 import { roundMoney, roundQuantity } from '../rounding';
 import { inRotation } from './stock-layers';
 
@@ -12,12 +13,10 @@ type ReplayedLayer = Pick<
 /** All layers by product and location, each with what once entered. */
 export type ReplayedStock = Map<string, ReplayedLayer[]>;
 
-const placeKey = (productId: string, locationId: string) => JSON.stringify([productId, locationId]);
-
 export function stockFromTheStart(layers: readonly InventoryLayerReadModel[]): ReplayedStock {
   const stock: ReplayedStock = new Map();
   for (const layer of layers) {
-    const key = placeKey(layer.productId, layer.locationId);
+    const key = positionKey(layer.productId, layer.locationId);
     const replayed = { ...layer, remaining: layer.originalQuantity };
     const there = stock.get(key);
     if (there) there.push(replayed);
@@ -47,7 +46,7 @@ export function replayOutflow(
   { productId, locationId, at, quantity }: Outflow,
   rotation: StockRotationPolicy,
 ): ReplayedOutflow {
-  const candidates = (stock.get(placeKey(productId, locationId)) ?? []).filter(
+  const candidates = (stock.get(positionKey(productId, locationId)) ?? []).filter(
     (layer) => layer.effectiveAt <= at && layer.remaining > 0,
   );
   const available = {

@@ -1,4 +1,5 @@
 import type { AdjustmentReadModel, CountLine } from '../../types/adjustments';
+import { positionKey } from '../quantity-map';
 
 /** A counted line and the sheet on which it stands. */
 export interface SheetLine {
@@ -6,20 +7,18 @@ export interface SheetLine {
   line: CountLine;
 }
 
-export const placeKey = (productId: string, locationId: string) => `${productId}|${locationId}`;
-
 /** What the sheets hold of each product at each location. */
 export function countedByPlace(sheets: readonly AdjustmentReadModel[]) {
   const lines = new Map<string, SheetLine[]>();
   for (const sheet of sheets) {
     for (const { productId, countLines = [] } of sheet.items) {
-      const key = placeKey(productId, sheet.locationId);
+      const key = positionKey(productId, sheet.locationId);
       const counted = lines.get(key) ?? [];
       lines.set(key, counted);
       counted.push(...countLines.map((line) => ({ sheet, line })));
     }
   }
-  return (productId: string, locationId: string) => lines.get(placeKey(productId, locationId)) ?? [];
+  return (productId: string, locationId: string) => lines.get(positionKey(productId, locationId)) ?? [];
 }
 
 /** Lines that an inventory take has still to post. */

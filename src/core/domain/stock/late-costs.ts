@@ -14,8 +14,9 @@ function costedOutOf(layer: InventoryLayerReadModel) {
 }
 
 /**
- * How many units of a receipt line have left the business, by layer. A correction of the received quantity takes goods
- * out of the layers that nobody bought or sold: what the layers account for beyond the line's quantity doesn't count.
+ * How many units of a reception line have left the business, by layer. A correction of the received quantity takes
+ * goods out of the layers that nobody bought or sold: what the layers account for beyond the line's quantity doesn't
+ * count.
  */
 export function soldByLayer(layers: readonly InventoryLayerReadModel[], receivedQuantity: number) {
   const accounted = layers.reduce((sum, layer) => sum + layer.remainingQuantity + costedOutOf(layer), 0);

@@ -21,8 +21,8 @@ const lacking = (known: readonly LateCost[], told: readonly LateCost[]) =>
 const inOrder = (lateCosts: LateCost[]) => lateCosts.sort((one, other) => compareText(one.sourceId, other.sourceId));
 
 /**
- * The layer with the late costs that another terminal knew of it: of two prices of one receipt the later one. What has
- * left since, each terminal counts itself.
+ * The layer with the late costs that another terminal knew of it: of two prices of one reception the later one. What
+ * has left since, each terminal counts itself.
  */
 export function withLateCostsOf(
   layer: InventoryLayerReadModel,
@@ -39,11 +39,19 @@ export function withLateCostsOf(
   return { ...layer, lateCosts: inOrder([...lacking(told, known), ...told]) };
 }
 
-/** All late costs of one receipt line, as goods that are carried elsewhere take them along. */
+const NOTHING_COUNTED = {
+  bookedOut: 0,
+  leftSince: 0,
+  bookedNeverCame: undefined,
+  neverCameSince: undefined,
+  cameUnbooked: undefined,
+};
+
+/** All late costs of one reception line, as goods that are carried elsewhere take them along. */
 export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): LateCost[] {
   const costs = layers
     .flatMap(({ lateCosts = [] }) => lateCosts)
-    .map((cost) => ({ ...cost, bookedOut: 0, leftSince: 0, bookedNeverCame: undefined, neverCameSince: undefined }))
+    .map((cost) => ({ ...cost, ...NOTHING_COUNTED }))
     .sort(oldestFirst('createdAt'));
   return inOrder([...new Map(costs.map((cost) => [cost.sourceId, cost])).values()]);
 }
@@ -59,6 +67,15 @@ export function bearing(layer: InventoryLayerReadModel, lateCosts: readonly Late
   }
   return borne;
 }
+
+/** Goods of a delivery that were counted in while another till told their price; its freight is spread over the others. */
+export const countedInAt = (layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]) =>
+  bearing(
+    layer,
+    lateCosts
+      .filter(({ sourceType }) => sourceType === 'cost_reconciliation')
+      .map((price) => ({ ...price, cameUnbooked: layer.originalQuantity })),
+  );
 
 const withCost = (layer: InventoryLayerReadModel, cost: LateCost) =>
   cost.sourceType === 'revaluation' ? withLandedShare(layer, cost) : withPrice(layer, cost);
@@ -79,7 +96,7 @@ const withPrice = (layer: InventoryLayerReadModel, { cost, paid }: LateCost) => 
   grossUnitCost: layer.grossUnitCost === undefined ? undefined : layer.grossUnitCost + paid,
 });
 
-/** The layer once the price of its receipt line is known: nobody may tell that price again for these goods alone. */
+/** The layer once the price of its reception line is known: nobody may tell that price again for these goods alone. */
 export function settledWith(layer: InventoryLayerReadModel, line: readonly InventoryLayerReadModel[]) {
   const costReconciledAt = line
     .flatMap((one) => one.costReconciledAt ?? [])
@@ -108,17 +125,20 @@ export const leavingAt = (
     return neverCame ? { ...told, neverCameSince: roundQuantity((cost.neverCameSince ?? 0) + neverCame) } : told;
   });
 
-/** What left at the old cost unknown to the till that booked the new one: onto the cost of what was sold, off the stock. */
+/**
+ * What left at the old cost unknown to the till that booked the new one: onto the cost of what was sold, off the stock.
+ * What had come unknown to it: onto the stock.
+ */
 export function missedLateCosts(
   layer: InventoryLayerReadModel,
 ): { variance: CostVarianceReadModel; revaluation: StockMovementReadModel }[] {
   const { tenantId, layerId, productId, locationId, ownership, costedOutQuantity = 0, lateCosts = [] } = layer;
   return lateCosts.flatMap((late) => {
     const { sourceType, sourceId, cost, paid, bookedOut, leftSince, createdAt, createdBy } = late;
-    const quantity = roundQuantity(costedOutQuantity - bookedOut - leftSince);
-    if (quantity <= 0) return [];
+    const { bookedNeverCame = 0, neverCameSince = 0, cameUnbooked = 0 } = late;
+    const quantity = Math.max(0, roundQuantity(costedOutQuantity - bookedOut - leftSince));
+    if (quantity === 0 && cameUnbooked === 0) return [];
     // Nobody pays the price of what never came; its freight was paid.
-    const { bookedNeverCame = 0, neverCameSince = 0 } = late;
     const neverCame = (layer.neverCameQuantity ?? 0) - bookedNeverCame - neverCameSince;
     const costed = sourceType === 'revaluation' ? quantity : roundQuantity(quantity - neverCame);
     const id = `${sourceId}:${layerId}`;
@@ -140,8 +160,8 @@ export function missedLateCosts(
         ownership,
         type: 'adjustment' as const,
         quantity: 0,
-        valueDelta: -roundMoney(cost * quantity),
-        grossValueDelta: -roundMoney(paid * quantity),
+        valueDelta: roundMoney(cost * (cameUnbooked - quantity)),
+        grossValueDelta: roundMoney(paid * (cameUnbooked - quantity)),
         effectiveAt: createdAt,
       },
     };

@@ -15,18 +15,18 @@ import type {
   PurchaseFilter,
   PurchaseListRow,
   PurchaseReadModel,
-  ReceiptCommand,
+  ReceptionCommand,
   RecordDirectPurchase,
   RecordIncompleteReceipt,
   SaveDraftReceipt,
-  UpdateReceiptSupplier,
   UpdateReceivedItemCost,
+  UpdateReceptionSupplier,
 } from '../purchases';
 import type {
   CreateSupplierInvoice,
   InvoiceMatchRow,
   InvoiceReasonCommand,
-  InvoiceReceiptCommand,
+  InvoiceReceptionCommand,
   QuickPurchase,
   RecordQuickPurchase,
   SupplierInvoiceHead,
@@ -38,7 +38,7 @@ import type { PackingTable, Request } from './form';
 export type ReceivingRequest<Command> = Request<Command, 'locationId'> & { locationId?: string };
 
 /**
- * Orders, receipts, the suppliers' invoices and the costs of bringing the goods. Lists come newest first and without
+ * Orders, receptions, the suppliers' invoices and the costs of bringing the goods. Lists come newest first and without
  * the documents' lines; whole documents are asked for one by one.
  */
 export interface PurchasingOperations {
@@ -56,13 +56,13 @@ export interface PurchasingOperations {
   listPurchasesDetailed(filter: PurchaseFilter): PurchaseReadModel[];
   recordDirectPurchase(purchase: ReceivingRequest<RecordDirectPurchase>): PurchaseReadModel;
   recordQuickPurchase(purchase: ReceivingRequest<RecordQuickPurchase>): QuickPurchase;
-  recordIncompleteReceipt(receipt: ReceivingRequest<RecordIncompleteReceipt>): PurchaseReadModel;
+  recordIncompleteReceipt(reception: ReceivingRequest<RecordIncompleteReceipt>): PurchaseReadModel;
   saveDraftReceipt(draft: ReceivingRequest<SaveDraftReceipt>): PurchaseReadModel;
   finalizeDraftReceipt(draft: Request<FinalizeDraftReceipt>): PurchaseReadModel;
-  discardDraftReceipt(draft: Request<ReceiptCommand>): PurchaseReadModel;
+  discardDraftReceipt(draft: Request<ReceptionCommand>): PurchaseReadModel;
   approveReceipt(purchaseId: string): PurchaseReadModel;
   completePurchase(completion: Request<CompletePurchase>): PurchaseReadModel;
-  updateIncompletePurchaseSupplier(supplier: Request<UpdateReceiptSupplier>): PurchaseReadModel;
+  updateIncompletePurchaseSupplier(supplier: Request<UpdateReceptionSupplier>): PurchaseReadModel;
   updateReceivedPurchaseItemCost(cost: Request<UpdateReceivedItemCost>): PurchaseReadModel;
   adjustReceiptLineQuantity(correction: Request<AdjustReceiptLineQuantity>): PurchaseReadModel;
   addIncompleteReceiptItem(added: Request<AddIncompleteReceiptItem>): PurchaseReadModel;
@@ -74,8 +74,8 @@ export interface PurchasingOperations {
   listInvoiceMatches(): InvoiceMatchRow[];
   listUnbilledReceipts(): PurchaseReadModel[];
   createSupplierInvoice(invoice: Request<CreateSupplierInvoice>): SupplierInvoiceReadModel;
-  matchReceiptToInvoice(match: Request<InvoiceReceiptCommand>): SupplierInvoiceReadModel;
-  unmatchReceiptFromInvoice(match: Request<InvoiceReceiptCommand>): SupplierInvoiceReadModel;
+  matchReceiptToInvoice(match: Request<InvoiceReceptionCommand>): SupplierInvoiceReadModel;
+  unmatchReceiptFromInvoice(match: Request<InvoiceReceptionCommand>): SupplierInvoiceReadModel;
   cancelSupplierInvoice(cancellation: Request<InvoiceReasonCommand>): SupplierInvoiceReadModel;
   approveInvoiceDiscrepancy(approval: Request<InvoiceReasonCommand>): SupplierInvoiceReadModel;
 

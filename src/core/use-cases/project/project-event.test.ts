@@ -47,7 +47,8 @@ import {
   createSupplierInvoice,
   unmatchReceiptFromInvoice,
 } from '../purchasing/supplier-invoices';
-import { deleteReorderDraft, saveReorderDraft, setReorderRule } from '../restock/reorder-rules';
+import { deleteReorderDraft, saveReorderDraft } from '../restock/reorder-drafts';
+import { setReorderRule } from '../restock/reorder-rules';
 import { createSupplier, updateSupplier } from '../restock/suppliers';
 import { addPaymentToSale } from '../sales/add-payment';
 import { correctSalePaymentMethod } from '../sales/payment-method-correction';
@@ -421,7 +422,7 @@ it("the number of a transfer's guide, noted where nobody had heard of its arriva
   }
 });
 
-it('a receipt whose first invoice was cancelled stays with the second, though the first is heard of last', async () => {
+it('a reception whose first invoice was cancelled stays with the second, though the first is heard of last', async () => {
   const till = await createTestShop({ clock });
   const who = as(till);
   const { productId } = await createProduct(till, { ...who, name: 'Cola', baseUnitCode: 'NIU', salePrice: 10 });

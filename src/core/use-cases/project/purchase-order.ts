@@ -41,8 +41,8 @@ export const purchaseOrder: Projection<'purchase_order'> = {
   PurchaseOrderReceived: changes(shelf, { status: 'text' }, afterOrderReceived),
   // Goods may have come for it at a till that hadn't heard of its end.
   PurchaseOrderCancelled: changes(shelf, {}, async (order, _, { tenantId }, store) => {
-    const receipts = await store.listPurchasesByOrder(tenantId, order.purchaseOrderId);
-    return afterOrderCancelled(order, hasBegun(order, receipts));
+    const receptions = await store.listPurchasesByOrder(tenantId, order.purchaseOrderId);
+    return afterOrderCancelled(order, hasBegun(order, receptions));
   }),
   PurchaseOrderClosedShort: changes(shelf, { closedShort: 'record' }, afterOrderClosedShort),
 };

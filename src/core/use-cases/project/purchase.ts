@@ -45,7 +45,7 @@ const created: Projector = async (store, event) => {
     locationId,
     createdAt: event.deviceTs,
   });
-  // Of several workers that follow a company's events one may have followed the invoice before its receipt.
+  // Of several workers that follow a company's events one may have followed the invoice before its reception.
   await shelf.save(store, await withItsInvoice(store, { ...draft, internalNumber, supplierDispatchGuide }));
   return true;
 };
@@ -82,8 +82,8 @@ export const purchase: Projection<'purchase'> = {
       await shelf.save(store, known ? afterDraftSaved(known, draft) : await withItsInvoice(store, draft));
     },
   ),
-  PurchaseItemAdded: changes(shelf, { item: 'record' }, (receipt, { item, lineIndex }) =>
-    afterLineAdded(receipt, { item: pricedLine(item), lineIndex }),
+  PurchaseItemAdded: changes(shelf, { item: 'record' }, (reception, { item, lineIndex }) =>
+    afterLineAdded(reception, { item: pricedLine(item), lineIndex }),
   ),
   PurchaseReceived: changes(shelf, { receivedAt: 'text' }, afterDirectReception),
   PurchaseReceivedIncomplete: changes(shelf, { receivedAt: 'text' }, afterIncompleteReception),
@@ -95,7 +95,7 @@ export const purchase: Projection<'purchase'> = {
   PurchaseReceiptQuantityAdjusted: changes(
     shelf,
     { items: 'records', lineIndex: 'number', previousQuantity: 'number', newQuantity: 'number', reason: 'text' },
-    (receipt, told, { actorId: correctedBy, deviceTs }) =>
-      afterRecount(receipt, told, { correctedBy, correctedAt: told.correctedAt ?? deviceTs }),
+    (reception, told, { actorId: correctedBy, deviceTs }) =>
+      afterRecount(reception, told, { correctedBy, correctedAt: told.correctedAt ?? deviceTs }),
   ),
 };

@@ -1,4 +1,4 @@
-import type { ReceiptUpdate, SupplierInvoiceEvents } from '../../types/purchase-events';
+import type { ReceptionUpdate, SupplierInvoiceEvents } from '../../types/purchase-events';
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
 import { withItsInvoice } from '../purchasing/reception-ties';
 import { observeNumber } from './numbers';
@@ -20,7 +20,7 @@ const saved: Projector = async (store, event) => {
     event,
   );
   const { receiptUpdates = [] } = read<SupplierInvoiceEvents['SupplierInvoiceCreated']>(event.payload, {});
-  const updated = receiptUpdates.map((update) => read<ReceiptUpdate>(update, { purchaseId: 'text' }).purchaseId);
+  const updated = receiptUpdates.map((update) => read<ReceptionUpdate>(update, { purchaseId: 'text' }).purchaseId);
 
   await observeNumber(store, tenantId, 'supplierInvoiceInternal', invoice.internalNumber);
   const known = await store.getSupplierInvoiceById(invoice.invoiceId);
@@ -34,8 +34,8 @@ const saved: Projector = async (store, event) => {
     });
   }
   for (const purchaseId of new Set([...updated, ...invoice.receiptIds, ...(known?.receiptIds ?? [])])) {
-    const receipt = await store.getPurchaseById(purchaseId);
-    if (receipt?.tenantId === tenantId) await store.savePurchase(await withItsInvoice(store, receipt));
+    const reception = await store.getPurchaseById(purchaseId);
+    if (reception?.tenantId === tenantId) await store.savePurchase(await withItsInvoice(store, reception));
   }
   return true;
 };

@@ -5,7 +5,7 @@ import type { PurchaseReadModel } from '../../types/purchases';
 import type { InvoiceMatchRow, SupplierInvoiceReadModel } from '../../types/supplier-invoices';
 import type { TenantConfig } from '../../types/tenant-config';
 
-/** Whether each live invoice agrees with what was received: years of them, each read with its receipts and let go. */
+/** Whether each live invoice agrees with what was received: years of them, each read with its receptions and let go. */
 export async function listInvoiceMatches(core: CoreContext, tenantId: string): Promise<InvoiceMatchRow[]> {
   const store = core.readModelStore;
   const config = await core.tenantConfigStore.getByTenantId(tenantId);
@@ -17,25 +17,25 @@ export async function listInvoiceMatches(core: CoreContext, tenantId: string): P
   return rows;
 }
 
-/** What an invoice is compared with: its receipts and, where the business asks for it, the orders of the goods. */
+/** What an invoice is compared with: its receptions and, where the business asks for it, the orders of the goods. */
 export async function comparedWith(core: CoreContext, invoice: SupplierInvoiceReadModel, config: TenantConfig | null) {
-  const receipts = await receptionsOf(core, invoice);
-  return { receipts, orders: config?.invoiceMatchThreeWay ? await ordersOf(core, receipts) : [] };
+  const receptions = await receptionsOf(core, invoice);
+  return { receptions, orders: config?.invoiceMatchThreeWay ? await ordersOf(core, receptions) : [] };
 }
 
 /** As they are now; one that this terminal doesn't know is left out. */
 export async function receptionsOf(core: CoreContext, { tenantId, receiptIds }: SupplierInvoiceReadModel) {
-  const receipts: PurchaseReadModel[] = [];
+  const receptions: PurchaseReadModel[] = [];
   for (const purchaseId of receiptIds) {
-    const receipt = await core.readModelStore.getPurchaseById(purchaseId);
-    if (receipt?.tenantId === tenantId) receipts.push(receipt);
+    const reception = await core.readModelStore.getPurchaseById(purchaseId);
+    if (reception?.tenantId === tenantId) receptions.push(reception);
   }
-  return receipts;
+  return receptions;
 }
 
-async function ordersOf(core: CoreContext, receipts: readonly PurchaseReadModel[]) {
+async function ordersOf(core: CoreContext, receptions: readonly PurchaseReadModel[]) {
   const orders = new Map<string, PurchaseOrderReadModel>();
-  for (const { tenantId, purchaseOrderId } of receipts) {
+  for (const { tenantId, purchaseOrderId } of receptions) {
     if (!purchaseOrderId || orders.has(purchaseOrderId)) continue;
     const order = await core.readModelStore.getPurchaseOrderById(purchaseOrderId);
     if (order?.tenantId === tenantId) orders.set(purchaseOrderId, order);

@@ -105,7 +105,7 @@ async function applyLandedCost(core: CoreContext, command: CommandBase, document
   return landedCost;
 }
 
-/** Every layer that the receipts brought in, wherever its goods are now, with its share per unit. */
+/** Every layer that the receptions brought in, wherever its goods are now, with its share per unit. */
 function withTheirShares(landedCost: LandedCostReadModel, goods: readonly ReceivedReception[]): RecostedLayer[] {
   const shares = new Map(landedCost.allocations.map((allocation) => [allocation.productId, allocation]));
   return goods.flatMap(({ purchase, layers }) =>
@@ -132,7 +132,7 @@ interface ReceivedReception {
   layers: InventoryLayerReadModel[];
 }
 
-/** The receipts whose goods bear the cost; a share of goods that haven't entered the stock would reach nothing. */
+/** The receptions whose goods bear the cost; a share of goods that haven't entered the stock would reach nothing. */
 async function receivedGoods(core: CoreContext, actor: Actor, purchaseIds: readonly string[]) {
   const goods: ReceivedReception[] = [];
   for (const purchaseId of purchaseIds) {

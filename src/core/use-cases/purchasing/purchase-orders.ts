@@ -43,7 +43,7 @@ export async function listPurchaseOrders(core: CoreContext, tenantId: string): P
   return rows;
 }
 
-/** Lines and receipts are read only where the order's status doesn't tell it. */
+/** Lines and receptions are read only where the order's status doesn't tell it. */
 async function receivedOf(core: CoreContext, { tenantId, purchaseOrderId, status }: PurchaseOrderHead) {
   if (status === 'received') return 'complete';
   const order = status === 'draft' ? null : await core.readModelStore.getPurchaseOrderById(purchaseOrderId);
@@ -154,8 +154,8 @@ export function cancelPurchaseOrder(core: CoreContext, command: EndPurchaseOrder
     requireMinimumRole(actor, 'supervisor');
     if (!optionalText(reason)) throw new DomainError('Cancelar exige un motivo.');
     const order = await ownOrder(core, command);
-    const receipts = await core.readModelStore.listPurchasesByOrder(order.tenantId, order.purchaseOrderId);
-    const cancelled = cancelPurchaseOrderModel(order, computeOrderPending(order, receipts).status);
+    const receptions = await core.readModelStore.listPurchasesByOrder(order.tenantId, order.purchaseOrderId);
+    const cancelled = cancelPurchaseOrderModel(order, computeOrderPending(order, receptions).status);
     return saveOrder(core, command, 'PurchaseOrderCancelled', cancelled, {
       purchaseOrderId: cancelled.purchaseOrderId,
       reason,
@@ -176,7 +176,7 @@ export function closePurchaseOrderShort(core: CoreContext, command: EndPurchaseO
   });
 }
 
-/** Moves an order on after goods arrived for it; the receipt itself is already saved. */
+/** Moves an order on after goods arrived for it; the reception itself is already saved. */
 export async function countTowardsOrder(
   core: CoreContext,
   command: CommandBase,
@@ -184,8 +184,8 @@ export async function countTowardsOrder(
   { purchaseId }: PurchaseReadModel,
   receivedAt: string,
 ) {
-  const receipts = await core.readModelStore.listPurchasesByOrder(order.tenantId, order.purchaseOrderId);
-  const partial = computeOrderPending(order, receipts).status !== 'complete';
+  const receptions = await core.readModelStore.listPurchasesByOrder(order.tenantId, order.purchaseOrderId);
+  const partial = computeOrderPending(order, receptions).status !== 'complete';
   const changed = applyReceiptToPurchaseOrderModel(order, partial);
   const { status } = changed;
   await saveOrder(core, command, 'PurchaseOrderReceived', changed, {

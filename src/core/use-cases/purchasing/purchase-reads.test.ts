@@ -49,7 +49,7 @@ const order = fc
   })
   .map((fields) => ({ ...common, ...fields, totals: totalsOf(fields.items) }));
 
-const receipt = fc
+const reception = fc
   .record({
     supplierId: optional(...SUPPLIERS),
     status: fc.constantFrom<PurchaseStatus>('draft', 'incomplete', 'approved', 'received', 'cancelled'),
@@ -73,13 +73,13 @@ const day = (number: number) => `2026-01-${number + 10}`;
 const records = fc
   .tuple(
     fc.array(order, { minLength: 4, maxLength: 4 }),
-    fc.array(receipt, { maxLength: 8 }),
+    fc.array(reception, { maxLength: 8 }),
     fc.array(invoice, { minLength: 2, maxLength: 2 }),
     fc.array(fc.record({ supplierId: fc.constantFrom(...SUPPLIERS), purchaseOrderId: optional(...ORDERS) })),
   )
-  .map(([orders, receipts, invoices, payments]) => ({
+  .map(([orders, receptions, invoices, payments]) => ({
     orders: orders.map((one, n): PurchaseOrderReadModel => ({ ...one, purchaseOrderId: `o${n}`, createdAt: day(n) })),
-    receipts: receipts.map((one, n): PurchaseReadModel => ({ ...one, purchaseId: `r${n}`, createdAt: day(n) })),
+    receptions: receptions.map((one, n): PurchaseReadModel => ({ ...one, purchaseId: `r${n}`, createdAt: day(n) })),
     invoices: invoices.map((one, n) => ({ ...one, invoiceId: `i${n}`, createdAt: day(n) }) as SupplierInvoiceReadModel),
     payments: payments.map(
       (one, n) =>
@@ -105,7 +105,7 @@ const READS: ((reads: FocusedReads) => Promise<unknown>)[] = [
 
 it('the rows say what the whole documents say', async () => {
   await fc.assert(
-    fc.asyncProperty(records, async ({ orders, receipts, invoices, payments }) => {
+    fc.asyncProperty(records, async ({ orders, receptions, invoices, payments }) => {
       const shop = await createTestShop();
       const store = shop.readModelStore;
       const memory = createInMemoryReadModelStore();
@@ -113,9 +113,9 @@ it('the rows say what the whole documents say', async () => {
         for (const one of orders) await kept.savePurchaseOrder(one);
         for (const one of invoices) await kept.saveSupplierInvoice(one);
         for (const one of payments) await kept.saveSupplierPayment(one);
-        for (const one of receipts) {
+        for (const one of receptions) {
           // As by a draft that was still about other goods.
-          await kept.savePurchase({ ...one, status: 'received', items: receipts[0]?.items ?? [] });
+          await kept.savePurchase({ ...one, status: 'received', items: receptions[0]?.items ?? [] });
           await kept.savePurchase(one);
         }
       }
@@ -176,11 +176,11 @@ const received = (purchaseId: string, createdAt: string): PurchaseReadModel => (
 
 it('gives whole documents only where they are asked for, each once', async () => {
   const shop = await createTestShop();
-  const receipts = [received('new', '2026-02'), received('old', '2026-01')];
-  for (const one of receipts) await shop.readModelStore.savePurchase(one);
+  const receptions = [received('new', '2026-02'), received('old', '2026-01')];
+  for (const one of receptions) await shop.readModelStore.savePurchase(one);
   const purchaseIds = ['old', 'new', 'old', 'unknown'];
-  expect(await listPurchasesDetailed(shop, 'shop', { purchaseIds })).toEqual(receipts);
-  expect(await listPurchasesDetailed(shop, 'shop', { purchaseOrderIds: ['o1', 'o2', 'o1'] })).toEqual(receipts);
+  expect(await listPurchasesDetailed(shop, 'shop', { purchaseIds })).toEqual(receptions);
+  expect(await listPurchasesDetailed(shop, 'shop', { purchaseOrderIds: ['o1', 'o2', 'o1'] })).toEqual(receptions);
   expect(await listPurchasesDetailed(shop, 'another', { purchaseIds })).toEqual([]);
 
   const { items, totals } = received('', '');
@@ -201,21 +201,21 @@ it('gives whole documents only where they are asked for, each once', async () =>
   expect(await ordersOf({ underWay: true })).toEqual(['o0']);
 });
 
-it('knows what a receipt brought that an earlier version of the program saved', async () => {
+it('knows what a reception brought that an earlier version of the program saved', async () => {
   const { adapters, readModelStore } = await createTestShop();
   const { db } = adapters;
   const save = db.prepare(`INSERT INTO core_purchases VALUES (@purchaseId, @tenantId, @createdAt, @json)
     ON CONFLICT (purchase_id) DO UPDATE SET model_json = excluded.model_json`);
-  const receipt = received('new', '2026-02');
+  const reception = received('new', '2026-02');
   for (const status of ['draft', 'received'] as const) {
-    save.run({ ...receipt, json: JSON.stringify({ ...receipt, status }) });
+    save.run({ ...reception, json: JSON.stringify({ ...reception, status }) });
     expect(await readModelStore.findLatestArrival('shop', 'pan', ['tienda'])).toEqual(
-      status === 'draft' ? null : receipt,
+      status === 'draft' ? null : reception,
     );
   }
 });
 
-it('knows what earlier receipts brought in a file that never noted it', async () => {
+it('knows what earlier receptions brought in a file that never noted it', async () => {
   const { adapters, readModelStore } = await createTestShop();
   await readModelStore.savePurchase(received('old', '2026-01'));
   const { db } = adapters;

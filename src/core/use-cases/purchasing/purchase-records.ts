@@ -7,7 +7,7 @@ import type { PurchaseReadModel, ReceivedGoods } from '../../types/purchases';
 import { newEvent, ownRecord, record } from '../frame';
 import { saveReception } from './reception-ties';
 
-/* What all commands on receipts share. */
+/* What all commands on receptions share. */
 
 export const ownPurchase = async (core: CoreContext, { actor, purchaseId }: { actor: Actor; purchaseId: string }) =>
   ownRecord(await core.readModelStore.getPurchaseById(purchaseId), actor, 'No se encontró la compra.');

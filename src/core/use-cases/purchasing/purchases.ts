@@ -41,7 +41,7 @@ export interface CreatePurchase extends CommandBase {
   supplierDispatchGuide?: string;
 }
 
-/** Opens a receipt; its lines follow, then its reception. */
+/** Opens a reception: its lines follow, then its goods. */
 export function createPurchase(core: CoreContext, command: CreatePurchase) {
   return runCommand(core, 'purchase.create', command, async () => {
     const { actor, terminalId, locationId, supplierId, purchaseOrderId, supplierDispatchGuide } = command;
@@ -214,25 +214,27 @@ export function receivedItem(product: ProductReadModel, line: ReceivedLineInput)
   };
 }
 
-/** Newest first: all receipts, those that brought some of these products, or so many of the newest. */
+/** Newest first: all receptions, those that brought some of these products, or so many of the newest. */
 export async function listPurchases(
   core: CoreContext,
   tenantId: string,
   filter?: { productIds: string[] } | { latest: number },
 ): Promise<PurchaseListRow[]> {
   const store = core.readModelStore;
-  const receipts = await store.listPurchaseHeads(tenantId, filter);
+  const receptions = await store.listPurchaseHeads(tenantId, filter);
   const invoices =
     filter && 'latest' in filter
-      ? await Promise.all(receipts.map(({ invoiceId }) => (invoiceId ? store.getSupplierInvoiceById(invoiceId) : null)))
+      ? await Promise.all(
+          receptions.map(({ invoiceId }) => (invoiceId ? store.getSupplierInvoiceById(invoiceId) : null)),
+        )
       : await store.listSupplierInvoiceHeads(tenantId);
   const numbers = new Map(
     invoices.filter((invoice) => invoice !== null).map((one) => [one.invoiceId, supplierInvoiceNumber(one)]),
   );
-  return receipts.map((receipt) => ({ ...receipt, invoiceNumber: numbers.get(receipt.invoiceId ?? '') }));
+  return receptions.map((reception) => ({ ...reception, invoiceNumber: numbers.get(reception.invoiceId ?? '') }));
 }
 
-/** Whole receipts, newest first. */
+/** Whole receptions, newest first. */
 export async function listPurchasesDetailed(
   core: CoreContext,
   tenantId: string,
@@ -245,7 +247,7 @@ export async function listPurchasesDetailed(
       : [...new Set(filter.purchaseOrderIds)].map((id) => store.listPurchasesByOrder(tenantId, id));
   return (await Promise.all(found))
     .flat()
-    .filter((receipt) => receipt !== null)
-    .filter((receipt) => receipt.tenantId === tenantId)
+    .filter((reception) => reception !== null)
+    .filter((reception) => reception.tenantId === tenantId)
     .sort(newestFirst('createdAt'));
 }

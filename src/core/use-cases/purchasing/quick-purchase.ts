@@ -4,18 +4,19 @@ import { ownRecord, runCommand } from '../frame';
 import { recordIncompleteReceipt } from './receptions';
 import { assertInvoiceIdentityFree, createSupplierInvoice } from './supplier-invoices';
 
-/** Goods that come with their invoice: one step for the receipt, the invoice and the final costs. */
+/** Goods that come with their invoice: one step for the reception, the invoice and the final costs. */
 export function recordQuickPurchase(core: CoreContext, command: RecordQuickPurchase): Promise<QuickPurchase> {
   return runCommand(core, 'purchase.quick', command, async () => {
     const { actor, terminalId, terminalSeries, locationId, supplierId, supplierName, purchaseOrderId, lines } = command;
-    const { serie, correlativo, documentType } = command.invoice;
+    const { documentType } = command.invoice;
+    const serie = command.invoice.serie?.trim() ?? '';
+    const correlativo = command.invoice.correlativo?.trim() ?? '';
     const supplier = ownRecord(
       await core.readModelStore.getSupplierById(supplierId),
       actor,
       'Proveedor no encontrado para este negocio.',
     );
-    const identity = { serie: serie?.trim() ?? '', correlativo: correlativo?.trim() ?? '' };
-    await assertInvoiceIdentityFree(core, { tenantId: actor.tenantId, supplierId, ...identity }, supplier.name);
+    await assertInvoiceIdentityFree(core, { tenantId: actor.tenantId, supplierId, serie, correlativo }, supplier.name);
     const received = await recordIncompleteReceipt(core, {
       actor,
       terminalId,

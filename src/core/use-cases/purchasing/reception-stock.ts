@@ -7,7 +7,7 @@ import type { InventoryLayerReadModel, StockMovementCommand, StockMovementResult
 import { coverWaitingSales } from '../sales/waiting-sales';
 import { announceStockMovements, recordStockMovement } from '../stock/stock-movements';
 
-/** By this its stock remembers a receipt's line. */
+/** By this its stock remembers a reception's line. */
 export const sourceLineIdOf = ({ items }: Pick<PurchaseReadModel, 'items'>, lineIndex: number) =>
   items[lineIndex]?.lineId ?? String(lineIndex + 1);
 
@@ -49,7 +49,7 @@ export const enterReceivedLine = (
   });
 
 /**
- * Puts a receipt's goods into stock, as far as they aren't there yet: where stock is held back until approval, a line
+ * Puts a reception's goods into stock, as far as they aren't there yet: where stock is held back until approval, a line
  * added late has come in before the others.
  */
 export async function enterReceivedGoods(

@@ -75,9 +75,9 @@ describe('goods without their invoice', () => {
   ])('enter at %s', async (_case, documentType, ordered, unitCost) => {
     const purchaseOrderId = ordered ? await approvedOrder(10, 11.8) : undefined;
     const box = arroz(1, 0, { unitCode: 'CAJ', conversionFactor: 6 });
-    const receipt = await receive([box], { documentType, purchaseOrderId });
-    expect(receipt.items[0]?.unitCost).toBeCloseTo(unitCost, 10);
-    const [layer] = await shop.readModelStore.listInventoryLayersBySource('shop', receipt.purchaseId, '1');
+    const reception = await receive([box], { documentType, purchaseOrderId });
+    expect(reception.items[0]?.unitCost).toBeCloseTo(unitCost, 10);
+    const [layer] = await shop.readModelStore.listInventoryLayersBySource('shop', reception.purchaseId, '1');
     expect(layer).toMatchObject({ unitCostProvisional: true, remainingQuantity: 6 });
     expect(layer?.unitCost).toBeCloseTo(unitCost / 6, 10);
   });
@@ -132,7 +132,7 @@ describe('goods without their invoice', () => {
   });
 });
 
-describe('receipts that a supervisor approves', () => {
+describe('receptions that a supervisor approves', () => {
   it('enter their goods once, though another till approves before it hears that they are in', async () => {
     await shop.configure({ receiptApprovalMode: 'signoff' });
     const other = await createTestShop({ terminalId: 'till-2', config: { receiptApprovalMode: 'signoff' } });

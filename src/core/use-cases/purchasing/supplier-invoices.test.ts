@@ -32,14 +32,14 @@ beforeEach(async () => {
 
 const received = async (quantity = 10, unitCost = 5, purchaseOrderId?: string) => {
   const lines = [{ productId: 'arroz', quantity, unitCost }];
-  const receipt = await recordIncompleteReceipt(shop, {
+  const reception = await recordIncompleteReceipt(shop, {
     ...who,
     supplierId,
     supplierName: 'Lima',
     purchaseOrderId,
     lines,
   });
-  return receipt.purchaseId;
+  return reception.purchaseId;
 };
 
 const line = (quantity: number, unitPrice: number, productId = 'arroz') => ({
@@ -64,7 +64,7 @@ const paper = (fields: Partial<CreateSupplierInvoice> = {}) => ({
 const invoice = (fields: Partial<CreateSupplierInvoice> = {}) =>
   createSupplierInvoice(shop, { ...who, supplierId, ...paper(fields) });
 
-const receiptOf = (purchaseId: string) => shop.readModelStore.getPurchaseById(purchaseId);
+const receptionOf = (purchaseId: string) => shop.readModelStore.getPurchaseById(purchaseId);
 
 test.each<[string, Partial<CreateSupplierInvoice>]>([
   ['Una factura necesita serie y correlativo.', { correlativo: ' ' }],
@@ -79,35 +79,35 @@ test.each<[string, Partial<CreateSupplierInvoice>]>([
   await expect(invoice(fields)).rejects.toThrow(message);
 });
 
-it('the same paper is registered once while it lives; a cancelled one frees number and receipts', async () => {
+it('the same paper is registered once while it lives; a cancelled one frees number and receptions', async () => {
   const purchaseId = await received();
   const lines = [line(10, 5)];
   const first = await invoice({ receiptIds: [purchaseId], lines });
-  expect(await receiptOf(purchaseId)).toMatchObject({ status: 'received', invoiceId: first.invoiceId });
+  expect(await receptionOf(purchaseId)).toMatchObject({ status: 'received', invoiceId: first.invoiceId });
   await expect(invoice()).rejects.toThrow('Ya existe una factura F001-55 para Lima.');
   await expect(invoice({ correlativo: '56', receiptIds: [purchaseId] })).rejects.toThrow('ya está facturada');
   expect(await listUnbilledReceipts(shop, 'shop')).toEqual([]);
 
   await cancelSupplierInvoice(shop, { ...who, invoiceId: first.invoiceId, reason: 'Mal número' });
-  expect((await listUnbilledReceipts(shop, 'shop')).map((receipt) => receipt.purchaseId)).toEqual([purchaseId]);
+  expect((await listUnbilledReceipts(shop, 'shop')).map((reception) => reception.purchaseId)).toEqual([purchaseId]);
   expect((await invoice({ receiptIds: [purchaseId], lines })).receiptIds).toEqual([purchaseId]);
 });
 
 it('what does not match settles nothing until an administrator accepts it', async () => {
   const purchaseId = await received(10, 5);
   const { invoiceId } = await invoice({ receiptIds: [purchaseId], lines: [line(12, 5)] });
-  expect(await receiptOf(purchaseId)).toMatchObject({ status: 'incomplete', invoiceId });
+  expect(await receptionOf(purchaseId)).toMatchObject({ status: 'incomplete', invoiceId });
   const approval = { invoiceId, reason: 'Bonificación' };
   await expect(approveInvoiceDiscrepancy(shop, { ...who, ...approval })).rejects.toThrow('un administrador');
   const accepted = await approveInvoiceDiscrepancy(shop, { ...shop.as('admin'), ...approval });
   expect(accepted.matchReview).toMatchObject({ reviewedBy: 'admin', reason: 'Bonificación' });
-  expect(await receiptOf(purchaseId)).toMatchObject({ status: 'received' });
+  expect(await receptionOf(purchaseId)).toMatchObject({ status: 'received' });
 
   const other = await received();
   const match = { ...who, invoiceId, purchaseId: other };
   expect((await matchReceiptToInvoice(shop, match)).matchReview).toBeUndefined();
   expect((await unmatchReceiptFromInvoice(shop, match)).receiptIds).toEqual([purchaseId]);
-  expect((await receiptOf(other))?.invoiceId).toBeUndefined();
+  expect((await receptionOf(other))?.invoiceId).toBeUndefined();
 });
 
 test.each([
@@ -121,7 +121,7 @@ test.each([
   await approvePurchaseOrder(shop, { ...who, purchaseOrderId });
   const purchaseId = await received(10, 0, purchaseOrderId);
   await invoice({ receiptIds: [purchaseId], lines: [line(10, 6)] });
-  expect(await receiptOf(purchaseId)).toMatchObject({ status });
+  expect(await receptionOf(purchaseId)).toMatchObject({ status });
 });
 
 it('freight, discount and a tax that does not come back become cost of the goods', async () => {
@@ -129,7 +129,7 @@ it('freight, discount and a tax that does not come back become cost of the goods
   const totals = { subtotal: 55, taxTotal: 0, total: 60, additionalCost: 10, discountAmount: 5 };
   const lines = [{ ...line(10, 5.5), taxRate: 0 }];
   await invoice({ documentType: 'boleta', receiptIds: [purchaseId], lines, totals });
-  expect((await receiptOf(purchaseId))?.items[0]).toMatchObject({ unitCost: 6, taxRate: 0, lineTotal: 60 });
+  expect((await receptionOf(purchaseId))?.items[0]).toMatchObject({ unitCost: 6, taxRate: 0, lineTotal: 60 });
 });
 
 it('stock held back enters with the invoice once no approval is asked for', async () => {
@@ -154,9 +154,9 @@ it('a quick purchase brings goods, invoice and final costs at once, or nothing',
       lines: [{ productId: 'arroz', quantity: 10, unitCost: 5 }, leche],
       invoice: { ...invoiced, lines: [line(10, 5.05), line(2, 3, 'leche')] },
     });
-  const { receipt, invoice: registered } = await buy();
-  expect(receipt).toMatchObject({ status: 'received', documentNumber: 'F001-55', invoiceId: registered.invoiceId });
-  expect(receipt.items.map(({ unitCost }) => unitCost)).toEqual([5.05, 3]);
+  const { receipt: reception, invoice: registered } = await buy(paper({ serie: ' F001 ' }));
+  expect(reception).toMatchObject({ status: 'received', documentNumber: 'F001-55', invoiceId: registered.invoiceId });
+  expect(reception.items.map(({ unitCost }) => unitCost)).toEqual([5.05, 3]);
   await expect(buy()).rejects.toThrow('Ya existe una factura F001-55 para Lima.');
   await expect(buy(paper({ correlativo: '56', issueDate: '' }))).rejects.toThrow('fecha de emisión');
   expect(await shop.readModelStore.listPurchases('shop')).toHaveLength(1);
@@ -209,6 +209,6 @@ it('neither goods, invoice nor payment read more than the records they concern',
   const placing = await suggestStorageLocations(shop, { ...who, locationId: 'tienda', productIds: ['arroz'] });
   expect(placing.sugerencias).toMatchObject([{ locationId: 'tienda', motivo: 'ultima_recepcion' }]);
   await invoice({ receiptIds: [purchaseId], lines: [line(10, 6)] });
-  expect(await receiptOf(purchaseId)).toMatchObject({ status: 'received' });
+  expect(await receptionOf(purchaseId)).toMatchObject({ status: 'received' });
   expect(await store.getPurchaseOrderById(purchaseOrderId)).toMatchObject({ status: 'received' });
 });

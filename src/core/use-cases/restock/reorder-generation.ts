@@ -1,7 +1,6 @@
-import { addQuantity, type QuantityMap } from '../../domain/quantity-map';
+import { addQuantity, positionKey, type QuantityMap } from '../../domain/quantity-map';
 import { procurementModeFor } from '../../domain/restock/suppliers';
 import { requireMinimumRole } from '../../domain/roles';
-import { commitmentKey as positionKey } from '../../domain/sales/commitments';
 import { transfersByRoute } from '../../domain/stock/transfer-routes';
 import { igvCreditActiveFor } from '../../domain/tax';
 import type { CommandBase } from '../../types/actor';

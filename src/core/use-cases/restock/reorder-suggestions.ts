@@ -1,6 +1,6 @@
 import { MOST_DAYS } from '../../domain/calendar';
 import { lotesPorProductoYAlmacen } from '../../domain/catalogue/perishables';
-import { sumBy } from '../../domain/quantity-map';
+import { positionKey, sumBy } from '../../domain/quantity-map';
 import {
   buildReorderSuggestions,
   computeReorderPointSuggestions,
@@ -10,7 +10,6 @@ import {
   withShopFloors,
 } from '../../domain/restock/reorder-suggestions';
 import { mostUrgent } from '../../domain/restock/reorder-urgency';
-import { commitmentKey as positionKey } from '../../domain/sales/commitments';
 import { reglasDeCompra } from '../../domain/settings/sites';
 import { DEFAULT_DEMAND_PLANNING } from '../../domain/settings/tenant-config';
 import { isSystemLocation } from '../../domain/stock/location-model';

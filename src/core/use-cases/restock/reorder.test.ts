@@ -5,8 +5,9 @@ import type { ReorderDraftLine, ReorderRuleReadModel } from '../../types/reorder
 import type { SupplierReadModel } from '../../types/suppliers';
 import { listAlerts } from '../alerts';
 import { deactivateProduct } from '../catalogue/products';
+import { deleteReorderDraft, listReorderDrafts, saveReorderDraft } from './reorder-drafts';
 import { generateReorderPurchaseOrders, generateReorderTransfers } from './reorder-generation';
-import { deleteReorderDraft, listReorderDrafts, saveReorderDraft, setReorderRule } from './reorder-rules';
+import { setReorderRule } from './reorder-rules';
 import { getReorderSuggestions } from './reorder-suggestions';
 
 let shop: RestockedShop;

@@ -11,11 +11,11 @@ export async function listSupplierPrices(
 ): Promise<ProductPriceRow[]> {
   const store = core.readModelStore;
   const config = await core.tenantConfigStore.getByTenantId(tenantId);
-  const receipts =
+  const receptions =
     'supplierId' in of
       ? await store.listPurchasesBySupplier(tenantId, of.supplierId)
       : await store.listPurchasesByProducts(tenantId, of.productIds);
-  const index = buildSupplierPriceIndex(receipts, { conCreditoFiscal: igvCreditActiveFor(config?.taxRegime) });
+  const index = buildSupplierPriceIndex(receptions, { conCreditoFiscal: igvCreditActiveFor(config?.taxRegime) });
   return 'supplierId' in of ? [...index.values()] : of.productIds.flatMap((productId) => index.get(productId) ?? []);
 }
 

@@ -119,6 +119,27 @@ test.each([undefined, 'L1'])(
   },
 );
 
+it('goods of several lots come back each as it was, though nobody named one', async () => {
+  const lots = [
+    { lotCode: 'L1', expiresAt: '2027-01-31' },
+    { lotCode: 'L2', expiresAt: '2027-03-31' },
+  ] as const;
+  await stockProduct(shop, 'yogur', 2, { trackingMode: 'lot', esPerecedero: true }, lots[0]);
+  await enterStock(shop, 'yogur', 5, lots[1]);
+  const sent = await sendBack({ productId: 'yogur', quantity: 4, serialNumbers: undefined });
+  expect(sent.items).toMatchObject([
+    { quantity: 2, baseQuantity: 2, ...lots[0] },
+    { quantity: 2, baseQuantity: 2, ...lots[1] },
+  ]);
+  await resolve(sent.supplierReturnId, { kind: 'repaired' });
+  const open = await shop.readModelStore.listInventoryLayersByProduct('shop', 'yogur', true);
+  expect(open.map(({ lotCode, expiresAt, remainingQuantity }) => [lotCode, expiresAt, remainingQuantity])).toEqual([
+    ['L2', '2027-03-31', 3],
+    ['L1', '2027-01-31', 2],
+    ['L2', '2027-03-31', 2],
+  ]);
+});
+
 it('costs what its layers cost, whatever the first of them did', async () => {
   await stockProduct(shop, 'arroz', 2, {}, { unitCost: 10, grossUnitCost: 11.8 });
   await enterStock(shop, 'arroz', 8, { unitCost: 20, grossUnitCost: 23.6 });

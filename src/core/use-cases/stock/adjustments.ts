@@ -3,7 +3,6 @@ import { optionalText } from '../../domain/required-text';
 import { esEncargado, requireLocation, requireMinimumRole } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
 import { adjustmentHead, countedBaseQty, isCountReason, sourceTypeFor } from '../../domain/stock/adjustments';
-import { inRotation } from '../../domain/stock/stock-layers';
 import type { Actor, CommandBase } from '../../types/actor';
 import type {
   AdjustmentCommand,
@@ -26,6 +25,7 @@ import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { coverWaitingSales } from '../sales/waiting-sales';
 import { assertNewProductsFree, assertNotInOpenCount, buildAdjustmentItems } from './adjustment-items';
 import { measureCount } from './count-differences';
+import { leavingLots } from './leaving-lots';
 import { apartarEnDanados } from './stock-entries';
 import { recordStockMovement, stockMovementEvent } from './stock-movements';
 
@@ -136,7 +136,7 @@ async function postAdjustmentStock(
 
 type Goods = Pick<AdjustmentItem, 'lotCode' | 'expiresAt' | 'serialNumbers'> & { quantity: number };
 
-/** Whoever takes goods out names no lot: those that go first leave, each lot by itself, so that the paper can tell. */
+/** A document names the lot of what it brings in. */
 async function goodsMoved(
   core: CoreContext,
   { tenantId, locationId }: AdjustmentReadModel,
@@ -145,23 +145,7 @@ async function goodsMoved(
 ): Promise<Goods[]> {
   const whole = { quantity: Math.abs(quantity), lotCode, expiresAt, serialNumbers };
   if (quantity > 0 || lotCode || expiresAt || serialNumbers) return [whole];
-  const config = await core.tenantConfigStore.getByTenantId(tenantId);
-  const position = [tenantId, productId, locationId, 'owned', '', true] as const;
-  const open = await core.readModelStore.listInventoryLayersByProductLocation(...position);
-  const lots: Goods[] = [];
-  let missing = whole.quantity;
-  for (const layer of inRotation(open, config?.stockRotationPolicy)) {
-    const taken = Math.min(missing, layer.remainingQuantity);
-    if (taken <= 0) break;
-    missing = roundQuantity(missing - taken);
-    const last = lots.at(-1);
-    if (last && last.lotCode === layer.lotCode && last.expiresAt === layer.expiresAt) {
-      last.quantity = roundQuantity(last.quantity + taken);
-    } else {
-      lots.push({ quantity: taken, lotCode: layer.lotCode, expiresAt: layer.expiresAt });
-    }
-  }
-  return missing > 0 || lots.length === 1 ? [whole] : lots;
+  return leavingLots(core, { tenantId, productId, locationId }, whole.quantity);
 }
 
 type Decision = Pick<AdjustmentReadModel, 'status' | 'decidedBy' | 'decidedAt'>;

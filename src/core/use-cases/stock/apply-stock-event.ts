@@ -3,6 +3,7 @@ import { type LandedShare, withLandedShare } from '../../domain/stock/layer-cost
 import {
   bearing,
   costsKnownTo,
+  countedInAt,
   lateCostsOfLine,
   missedLateCosts,
   settledWith,
@@ -76,7 +77,7 @@ async function receiveEntry(store: ReadModelStore, { movement, layers }: StockMo
   for (const layer of layers) {
     if (await store.getInventoryLayerById(layer.layerId)) continue;
     await store.saveInventoryLayer({ ...asEntered(layer), lateCosts: layer.lateCosts });
-    if (layer.sourceId !== movement.sourceId) await carryLateCosts(store, [layer]);
+    if (layer.unitCostProvisional || layer.sourceId !== movement.sourceId) await carryLateCosts(store, [layer]);
   }
   return movement.quantity;
 }
@@ -161,9 +162,10 @@ async function coverSale(
 }
 
 /**
- * Goods that were carried elsewhere before a late cost was heard of there bear it all the same. Those that a voided sale
- * brought back have it among the goods sold, so their cost stays, and is final too. Earlier versions don't tell what was
- * in the cost of goods that they carried: those stay as they came.
+ * Goods that were carried elsewhere before a late cost was heard of there bear it all the same, and those of a delivery
+ * that were counted in meanwhile bear its price. Those that a voided sale brought back have it among the goods sold, so
+ * their cost stays, and is final too. Earlier versions don't tell what was in the cost of goods that they carried: those
+ * stay as they came.
  */
 async function carryLateCosts(store: ReadModelStore, changed: readonly InventoryLayerReadModel[]) {
   const lines = new Map(changed.map((layer) => [`${layer.sourceId} ${layer.sourceLineId}`, layer]));
@@ -176,6 +178,9 @@ async function carryLateCosts(store: ReadModelStore, changed: readonly Inventory
       const entry = await store.getStockMovementById(layer.sourceMovementId);
       if (entry?.sourceType === 'transfer_in') await saveWithLateCosts(store, settledWith(borne, layers));
       else if (entry?.sourceType === 'sale') await store.saveInventoryLayer(settledWith(layer, layers));
+      else if (entry?.sourceType === 'purchase' && layer.unitCostProvisional) {
+        await saveWithLateCosts(store, settledWith(countedInAt(layer, lateCosts), layers));
+      }
     }
   }
 }

@@ -124,8 +124,8 @@ it('an order, its goods half sold, then the freight, then a dearer invoice: ever
   });
   expect(await books(shop)).toEqual({ stock: 356, sold: 190, variances: 34 });
 
-  const receipt = await shop.readModelStore.getPurchaseById(purchaseId);
-  expect(receipt).toMatchObject({ status: 'received', invoiceId: invoice.invoiceId, totals: invoice.totals });
+  const reception = await shop.readModelStore.getPurchaseById(purchaseId);
+  expect(reception).toMatchObject({ status: 'received', invoiceId: invoice.invoiceId, totals: invoice.totals });
   const order = await shop.readModelStore.getPurchaseOrderById(purchaseOrderId);
   expect(order).toMatchObject({ status: 'received' });
 });
@@ -199,8 +199,8 @@ it('stock, goods sold and variances always add up to what was promised for the g
           })().catch((error) => expect(error).toHaveProperty('name', 'DomainError'));
 
           const { stock, sold, variances } = await books(shop);
-          const receipt = await shop.readModelStore.getPurchaseById(purchaseId);
-          const promised = (receipt?.totals.subtotal ?? 0) + freight;
+          const reception = await shop.readModelStore.getPurchaseById(purchaseId);
+          const promised = (reception?.totals.subtotal ?? 0) + freight;
           // Each step rounds to cents in a few places.
           expect(Math.abs(stock + sold + variances - promised)).toBeLessThan(0.05 + 0.02 * steps.length);
         }

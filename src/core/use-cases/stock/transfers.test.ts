@@ -41,7 +41,7 @@ const buy = (quantity: number, unitCost: number, productId = 'arroz', serialNumb
     unitCost,
     serialNumbers,
     sourceType: 'purchase',
-    sourceId: `receipt-${unitCost}`,
+    sourceId: `reception-${unitCost}`,
     sourceLineId: '1',
   });
 const request = (lines: TransferLineInput[] | number, fields: Partial<TransferStock> = {}): TransferStock => ({
@@ -68,8 +68,8 @@ it('goods sent to another site are received in part, lost in part and paid for',
   const sent = await shipTransfer(shop, request(10));
   expect(sent).toMatchObject({ status: 'shipped', internalNumber: 'T-01-000001', requiresDispatchGuide: true });
   expect(await layersAt('shop:transito')).toEqual([
-    [4, 2, 'receipt-2'],
-    [6, 2.5, 'receipt-2.5'],
+    [4, 2, 'reception-2'],
+    [6, 2.5, 'reception-2.5'],
   ]);
   expect(await account()).toMatchObject({ saldo: 0, aHaciaB: { recibido: 0, enCamino: 23 } });
 
@@ -77,8 +77,8 @@ it('goods sent to another site are received in part, lost in part and paid for',
   expect(part).toMatchObject({ status: 'partially_received', receivedAt: undefined, receivedBy: 'supervisor' });
   expect(part.lines[0]).toMatchObject({ receivedQuantity: 7, tramos: [{ quantity: 3, unitCost: 2.5 }] });
   expect(await layersAt('sur')).toEqual([
-    [4, 2, 'receipt-2'],
-    [3, 2.5, 'receipt-2.5'],
+    [4, 2, 'reception-2'],
+    [3, 2.5, 'reception-2.5'],
   ]);
   await receive(sent.transferId, 0, 1);
   await expect(receive(sent.transferId, 2, 1)).rejects.toThrow(
@@ -114,7 +114,7 @@ it('shipments on the road at the same time keep their own goods, with costs that
   await buy(10, 5);
   const second = await shipTransfer(shop, request(10));
   await receive(second.transferId, 9, 1);
-  expect(await layersAt('sur')).toEqual([[9, 5, 'receipt-5']]);
+  expect(await layersAt('sur')).toEqual([[9, 5, 'reception-5']]);
   const [lost] = await shop.readModelStore.listStockMovements('shop');
   expect(lost).toMatchObject({ sourceType: 'merma', unitCost: 5 });
 
@@ -128,7 +128,7 @@ it('shipments on the road at the same time keep their own goods, with costs that
   );
   if (layer) await shop.readModelStore.saveInventoryLayer({ ...layer, landedCostDelta: 0.5 });
   await receive(first.transferId, 10);
-  expect(await layersAt('sur')).toContainEqual([10, 2.5, 'receipt-2']);
+  expect(await layersAt('sur')).toContainEqual([10, 2.5, 'reception-2']);
 });
 
 it('goods with serials arrive, get lost or travel on one by one', async () => {
@@ -164,7 +164,7 @@ it('what is called back covers what its origin sold meanwhile; what had arrived 
   const receiver = shop.as('supervisor', { locationIds: ['sur'] });
   expect(await cancelTransfer(shop, { ...receiver, ...command })).toMatchObject({ status: 'cancelled' });
   expect([await balance('almacen'), await balance('sur')]).toEqual([4, 4]);
-  expect(await layersAt('almacen')).toEqual([[4, 2, 'receipt-2']]);
+  expect(await layersAt('almacen')).toEqual([[4, 2, 'reception-2']]);
   const guide = { serie: 'T001', numero: '1' };
   await expect(recordDispatchGuide(shop, { ...manager(), transferId, guide })).rejects.toThrow('cancelada');
 });

@@ -10,8 +10,8 @@ const byTime = (one: StockMovementReadModel, other: StockMovementReadModel) =>
   compareText(one.createdAt, other.createdAt) || (one.unitCost ?? 0) - (other.unitCost ?? 0);
 
 /**
- * Two terminals moved the same goods while apart: those of a receipt that both confirmed, or of a sale that both voided.
- * They count once; when, whence and at what cost, the earlier of the two tells.
+ * Two terminals moved the same goods while apart: those of a reception that both confirmed, or of a sale that both
+ * voided. They count once; when, whence and at what cost, the earlier of the two tells.
  */
 export async function keepEarlier(store: ReadModelStore, known: StockMovementReadModel, told: StockMoved) {
   const { movement, layers } = told;

@@ -1,5 +1,5 @@
 import { etiquetaAlmacenPorId } from '../../domain/stock/location-labels';
-import { listarSeries, serialKey } from '../../domain/stock/serials';
+import { listarSeries, serialKey, whereIsSerial } from '../../domain/stock/serials';
 import {
   entradaDeUnidad,
   historiaDeUnidad,
@@ -8,9 +8,21 @@ import {
 } from '../../domain/stock/traceability';
 import type { CoreContext } from '../../types/context';
 import type { SerialRegistryEntry, SerialSeenBefore, UnitHistoryView, UnitOrigin } from '../../types/inventory-views';
-import type { DocumentSlice, UnitTrace } from '../../types/serials';
+import type { ReadModelStore } from '../../types/read-model-store';
+import type { DocumentSlice, SerialPlace, UnitTrace } from '../../types/serials';
 import type { StockMovementReadModel } from '../../types/stock';
 import { documentsBehind } from '../documents-behind';
+
+/** Finds a unit in stock by its serial; the till asks whenever a code is no product's. */
+export async function buscarPorSerie(
+  readModelStore: Pick<ReadModelStore, 'listOpenInventoryLayersWithSerials'>,
+  tenantId: string,
+  serial: string,
+  locationId?: string,
+): Promise<SerialPlace | null> {
+  if (!serialKey(serial)) return null;
+  return whereIsSerial(await readModelStore.listOpenInventoryLayersWithSerials(tenantId), serial, locationId);
+}
 
 /** Where a unit, a lot or a product came from; null when it never came in. */
 export async function traceOrigin(

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { units } from '../../../core/testing/selling';
+import { sumMoney } from '../../../core/domain/rounding';
+import { sell, units } from '../../../core/testing/selling';
 import { listInvoiceMatches } from '../../../core/use-cases/purchasing/invoice-matches';
 import { finalizeDraftLandedCost, saveDraftLandedCost } from '../../../core/use-cases/purchasing/landed-costs';
 import {
@@ -23,6 +24,7 @@ import {
   createSupplierInvoice,
   listUnbilledReceipts,
 } from '../../../core/use-cases/purchasing/supplier-invoices';
+import { getProductLedger } from '../../../core/use-cases/stock/inventory-views';
 import { Company, companyAt, type Till } from '../testing/tills-apart';
 
 /* Two people on one paper, at tills that can't see each other. */
@@ -121,6 +123,26 @@ bothWays('a price and a count of one line both stay; of two prices the later one
   await updateReceivedPurchaseItemCost(second, { ...at(second), ...line, newUnitCost: 6, newTaxRate: 0.18 });
   await meet(order);
   expect(await receptionAt(first, purchaseId)).toMatchObject({ items: [{ quantity: 12, unitCost: 6 }] });
+});
+
+bothWays('units counted in here while the price is told there cost as much as the rest', async (order) => {
+  const purchaseId = await deliveredTen();
+  const line = { purchaseId, lineIndex: 0 };
+  await adjustReceiptLineQuantity(first, { ...at(first), ...line, newQuantity: 12, reason: 'Sobraban dos' });
+  await sell(first, [units('arroz', 11)], at(first), at(first));
+  company.pass();
+  await updateReceivedPurchaseItemCost(second, { ...at(second), ...line, newUnitCost: 7, newTaxRate: 0.18 });
+  await meet(order);
+  const layers = await second.readModelStore.listInventoryLayersBySource('shop', purchaseId);
+  expect(layers.map(({ unitCost, unitCostProvisional }) => [unitCost, unitCostProvisional])).toEqual([
+    [7, false],
+    [7, false],
+  ]);
+  const { rows } = await getProductLedger(second, 'shop', 'arroz');
+  expect(rows[0]).toMatchObject({ balanceAfter: 1, balanceValue: 7 });
+  const variances = await second.readModelStore.listCostVariances('shop');
+  // Eleven were sold at the estimate, two too cheap each.
+  expect(sumMoney(variances.map(({ varianceAmount }) => varianceAmount))).toBe(22);
 });
 
 bothWays('a draft received here and discarded there is received, and its freight counts once', async (order) => {

@@ -58,7 +58,7 @@ export function useInvoiceView(invoiceId: string) {
   const match = computed(() => {
     if (!read.value) return undefined;
     const { invoice, receipts, orders } = read.value;
-    return invoiceMatchRow(invoice, { receipts, orders }, config.value);
+    return invoiceMatchRow(invoice, { receptions: receipts, orders }, config.value);
   });
 
   const { busy, error: refusal, run } = useAction();

@@ -11,8 +11,12 @@ import {
 } from '../../../../core/use-cases/stock/inventory-views';
 import { recordStockEntry, recordStockExit } from '../../../../core/use-cases/stock/stock-entries';
 import { suggestStorageLocations } from '../../../../core/use-cases/stock/storage-suggestions';
-import { buscarPorSerie } from '../../../../core/use-cases/stock/traceability';
-import { getDocumentTracking, revisarSeries, traceOrigin } from '../../../../core/use-cases/stock/unit-views';
+import {
+  buscarPorSerie,
+  getDocumentTracking,
+  revisarSeries,
+  traceOrigin,
+} from '../../../../core/use-cases/stock/unit-views';
 import type { CoreService } from '../core-service';
 import { actorQuery, heavyTenantQuery, signed, storeRead, tenantQuery } from '../forms';
 import { keptAnswer } from '../kept-answer';

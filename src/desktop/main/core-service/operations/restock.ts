@@ -1,16 +1,15 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { RestockOperations } from '../../../../core/types/operations/restock';
 import {
+  deleteReorderDraft,
+  listReorderDrafts,
+  saveReorderDraft,
+} from '../../../../core/use-cases/restock/reorder-drafts';
+import {
   generateReorderPurchaseOrders,
   generateReorderTransfers,
 } from '../../../../core/use-cases/restock/reorder-generation';
-import {
-  deleteReorderDraft,
-  listReorderDrafts,
-  listReorderRules,
-  saveReorderDraft,
-  setReorderRule,
-} from '../../../../core/use-cases/restock/reorder-rules';
+import { listReorderRules, setReorderRule } from '../../../../core/use-cases/restock/reorder-rules';
 import { getTransferSuggestions, suggestReorderPoints } from '../../../../core/use-cases/restock/reorder-suggestions';
 import { claimStoreRestock, releaseStoreRestockClaim } from '../../../../core/use-cases/restock/restock-claims';
 import { completeStoreRestock } from '../../../../core/use-cases/restock/restock-round';

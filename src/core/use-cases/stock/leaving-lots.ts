@@ -1,0 +1,32 @@
+import { roundQuantity } from '../../domain/rounding';
+import { inRotation } from '../../domain/stock/stock-layers';
+import type { CoreContext } from '../../types/context';
+import type { StockMovementReadModel, StockPosition } from '../../types/stock';
+
+export type LeavingLot = Pick<StockMovementReadModel, 'quantity' | 'lotCode' | 'expiresAt'>;
+
+/** Whoever takes goods out names no lot: those that go first leave, each lot by itself, so that the paper can tell. */
+export async function leavingLots(
+  core: CoreContext,
+  { tenantId, productId, locationId }: Pick<StockPosition, 'tenantId' | 'productId' | 'locationId'>,
+  quantity: number,
+): Promise<LeavingLot[]> {
+  const config = await core.tenantConfigStore.getByTenantId(tenantId);
+  const position = [tenantId, productId, locationId, 'owned', '', true] as const;
+  const open = await core.readModelStore.listInventoryLayersByProductLocation(...position);
+  const lots: LeavingLot[] = [];
+  let missing = quantity;
+  for (const { remainingQuantity, lotCode, expiresAt } of inRotation(open, config?.stockRotationPolicy)) {
+    const taken = Math.min(missing, remainingQuantity);
+    if (taken <= 0) break;
+    missing = roundQuantity(missing - taken);
+    const last = lots.at(-1);
+    if (last && last.lotCode === lotCode && last.expiresAt === expiresAt) {
+      last.quantity = roundQuantity(last.quantity + taken);
+    } else {
+      lots.push({ quantity: taken, lotCode, expiresAt });
+    }
+  }
+  // The stock itself refuses what isn't there.
+  return missing === 0 && lots.length > 1 ? lots : [{ quantity }];
+}
