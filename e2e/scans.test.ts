@@ -147,11 +147,12 @@ test.each(Object.entries(SCREENS))(
   '%s: each code counts once or is told, and no typed number changes',
   async (kind, screen) => {
     await screen.open();
-    const search = page.getByLabel('Buscar producto').filter({ visible: true });
-    await search.click();
+    // Before the screen stands.
+    await scanInto(page, CODES.Arroz);
+    await page.locator('.kpend').filter({ visible: true }).waitFor();
     const [acts = []] = fc.sample(fc.array(act, { minLength: 12, maxLength: 12 }), 1);
     const expected = { Arroz: 0, Leche: 0 };
-    let waiting: { name: 'Arroz' | 'Leche'; quantity: number } | undefined;
+    let waiting: { name: 'Arroz' | 'Leche'; quantity: number } | undefined = { name: 'Arroz', quantity: 1 };
     const finish = () => {
       if (waiting) expected[waiting.name] += waiting.quantity;
       waiting = undefined;

@@ -112,6 +112,8 @@ it('counts each code once or says so, and changes no typed number, whatever is t
   );
   await fc.assert(
     fc.asyncProperty(fc.array(act, { maxLength: 15 }), async (acts) => {
+      // The screen hears of the last key a little later than it was typed.
+      await press('Escape');
       entry.cancel();
       entry.box.text = '';
       added.length = 0;

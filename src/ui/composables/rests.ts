@@ -10,7 +10,7 @@ export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(re
 const MOMENT = 4;
 
 /** The window's other work, such as tidying up its memory, is no rest: after it the moments are counted anew. */
-export async function letScansThrough() {
+async function letScansThrough() {
   let free = 0;
   for (let tries = 0; free < 3 && tries < 12; tries++) {
     const began = performance.now();

@@ -1,6 +1,8 @@
 import { getCurrentInstance, nextTick, onBeforeUnmount, reactive } from 'vue';
 import { formatError } from '../stores/format-error';
+import { strip } from '../tabs/tab-model';
 import { dialogInFront } from './dialog-in-front';
+import { pause } from './rests';
 
 /** False: there is no use for the code. With a promise the next codes wait until it is settled. */
 export type TakeScan = (code: string) => unknown;
@@ -38,6 +40,21 @@ function takerInFront() {
   });
 }
 
+/** By then a screen that was just opened stands, and what in it takes codes. */
+const OPENING_MS = 500;
+const LOOK_AGAIN_MS = 20;
+
+/** Where nothing takes codes, a dialog may just be closing, or the open tab's screen may still be on its way. */
+async function takerToCome() {
+  const { activeId } = strip;
+  for (let waited = 0; waited < OPENING_MS; waited += LOOK_AGAIN_MS) {
+    await pause(LOOK_AGAIN_MS);
+    if (strip.activeId !== activeId) return undefined;
+    const taker = takerInFront();
+    if (taker || dialogInFront()) return taker;
+  }
+}
+
 const SHOWN_MS = 8000;
 /** What became of codes that weren't used, for some seconds: by then the next one may have been scanned. */
 export const scanNotices = reactive(new Map<string, ReturnType<typeof setTimeout>>());
@@ -53,7 +70,7 @@ let isHanding = false;
 
 async function hand(code: string) {
   try {
-    const taker = takerInFront();
+    const taker = takerInFront() ?? (await takerToCome());
     const answer = taker ? taker.take(code) : false;
     if (!(answer instanceof Promise)) return answer;
     const late = await answer;

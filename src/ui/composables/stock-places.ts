@@ -3,8 +3,6 @@ import { cantidadConSigno } from '../../core/domain/stock/kardex';
 import type { InventoryRow, OpenLayerRow } from '../../core/types/inventory-views';
 import type { StockMovementReadModel, StockSourceType } from '../../core/types/stock';
 
-export { cantidadConSigno };
-
 const ORIGINS: Partial<Record<StockSourceType, string>> = {
   purchase: 'Compra',
   transfer_in: 'Traslado',

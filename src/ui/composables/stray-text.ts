@@ -1,4 +1,5 @@
 import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue';
+import { dialogInFront } from './dialog-in-front';
 import { useInputMode } from './useInputMode';
 import { takesText } from './watch-scans';
 
@@ -20,8 +21,8 @@ export function useStrayText(field: () => HTMLInputElement | null | undefined) {
   function onKey(event: KeyboardEvent) {
     const input = field();
     if (!input || event.defaultPrevented || !isStrayText(event) || leadsThroughList(event)) return;
-    const dialogs = [...document.querySelectorAll('[aria-modal="true"]')];
-    if (!dialogs.every((dialog) => dialog.contains(input))) return;
+    const dialog = dialogInFront();
+    if (dialog && !dialog.contains(input)) return;
     input.focus();
     input.select();
   }

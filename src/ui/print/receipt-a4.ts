@@ -1,5 +1,6 @@
 import { formatFiscalNumber } from '../../core/domain/document-numbers';
 import {
+  districtText,
   moneyText,
   type PrintLine,
   priceText,
@@ -111,13 +112,12 @@ function head(doc: ReceiptPrintDoc) {
 
 function issue(doc: ReceiptPrintDoc) {
   const { cliente, entrega, emision, fiscal, notaVenta } = doc;
-  const district = [entrega?.distrito, entrega?.provincia, entrega?.departamento].filter(Boolean).join(' - ');
   const fields: [string, string | undefined][] = [
     ['Cliente', cliente?.nombre ?? 'Público general'],
     ['Fecha de emisión', emision?.fecha],
     ['Doc. cliente', cliente?.doc],
     ['Moneda', emision?.moneda],
-    ['Dirección', [entrega?.direccion, district].filter(Boolean).join(', ')],
+    ['Dirección', entrega && [entrega.direccion, districtText(entrega)].filter(Boolean).join(', ')],
     ['Condición de pago', emision?.condicionPago],
     ['Código de venta', fiscal && !notaVenta ? saleCode(doc) : undefined],
     ['Caja', emision?.caja],

@@ -164,4 +164,8 @@ export const promotionSavings = (lines: readonly PrintLine[]) =>
 export const printableLogo = (logo: string | undefined) =>
   logo && /^data:image\/(png|jpeg);base64,[A-Za-z0-9+/]+={0,2}$/.test(logo) ? logo : undefined;
 
+/** "Miraflores - Lima - Lima" */
+export const districtText = ({ distrito, provincia, departamento }: NonNullable<ReceiptPrintDoc['entrega']>) =>
+  [distrito, provincia, departamento].filter(Boolean).join(' - ');
+
 export const withoutProtocol = (link: string) => link.replace(/^https?:\/\//, '');

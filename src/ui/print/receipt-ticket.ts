@@ -1,5 +1,6 @@
 import { formatFiscalNumber } from '../../core/domain/document-numbers';
 import {
+  districtText,
   moneyText,
   type PrintLine,
   priceText,
@@ -106,7 +107,7 @@ const line = (text: string) => `<div>${esc(text)}</div>`;
 
 function customer({ cliente, entrega }: ReceiptPrintDoc) {
   if (!cliente) return [];
-  const district = [entrega?.distrito, entrega?.provincia, entrega?.departamento].filter(Boolean).join(' - ');
+  const district = entrega && districtText(entrega);
   return [
     line(`CLIENTE: ${cliente.nombre}`),
     ...(cliente.doc ? [line(`DOC. CLIENTE: ${cliente.doc}`)] : []),

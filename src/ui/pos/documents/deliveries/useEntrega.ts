@@ -1,4 +1,8 @@
 import { computed, proxyRefs, ref } from 'vue';
+import { productByCode } from '../../../../core/domain/catalogue/product-search';
+import { useOnceLoaded } from '../../../composables/once-loaded';
+import { unknownCode } from '../../../composables/scanned-code';
+import { tellOfScan } from '../../../composables/scans';
 import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
@@ -8,8 +12,7 @@ import { deliveryLines, deliveryOutcome, deliveryTotals, type EntregaLinea, isHa
 /** Hands over the goods that a paid sale still owes, all of them or some. */
 export function useEntrega(saleId: string) {
   const pos = usePos();
-  // A scanned code finds its line by it.
-  useCatalogue();
+  const catalogue = useCatalogue();
   const number = ref('');
   const lines = ref<EntregaLinea[]>([]);
   const { busy: saving, error: refusal, run } = useAction();
@@ -28,6 +31,16 @@ export function useEntrega(saleId: string) {
     { areas: [], everyShow: true },
   );
 
+  const onceLoaded = useOnceLoaded(() => loading.value || (catalogue.loading.value && !catalogue.ready.value));
+
+  /** The place of a scanned product among the lines; without one whoever scans is told, and the answer is -1. */
+  function lineOf(code: string) {
+    const product = productByCode(catalogue.index.value, code);
+    const position = lines.value.findIndex(({ sku }) => sku === product?.sku);
+    if (position < 0) tellOfScan(product ? `${product.name} no está en esta entrega.` : unknownCode(code));
+    return position;
+  }
+
   const totals = computed(() => deliveryTotals(lines.value));
 
   const confirm = () =>
@@ -42,6 +55,7 @@ export function useEntrega(saleId: string) {
 
   return proxyRefs({
     ...{ number, lines, totals, loading, saving, done, confirm },
+    find: (code: string) => onceLoaded(() => lineOf(code)),
     error: computed(() => refusal.value || error.value),
   });
 }

@@ -11,9 +11,11 @@ const place = (locationId: string, siteId: string) =>
 const PLACES = [place('tienda', 'centro'), place('altillo', 'centro'), place('sur', 'sur'), place('norte', 'norte')];
 const company: { transferMode: TransferMode } = { transferMode: 'two_step' };
 const sent: unknown[] = [];
+let ownPlace: string | Promise<string> = 'tienda';
 
 const { openScreen, push, settle } = await openPurchasingWindow(undefined, {
   listLocations: () => PLACES,
+  getTerminalLocationId: () => ownPlace,
   listSites: () => [{ siteId: 'norte', transferMode: 'one_step' }] as never,
   getTenantConfig: () => company as never,
   listStockLevels: () => ({
@@ -72,6 +74,19 @@ it('sends all there is of loose goods', async () => {
     expect.objectContaining({ destinationLocationId: 'sur', lines: [{ productId: 'sal', quantity: 0.3 }] }),
   ]);
   expect(form.done).toMatchObject({ from: 'tienda', to: 'sur', twoSteps: true, count: 2 });
+});
+
+it('takes what is scanned before anybody knows where the till stands', async () => {
+  let tell = (_: string) => {};
+  ownPlace = new Promise((resolve) => {
+    tell = resolve;
+  });
+  form = await openScreen('transferencia', undefined, useTransferForm);
+  expect(form.refusalOf(rice)).toBeUndefined();
+  form.add(rice, { quantity: 1, ...piece });
+  tell('tienda');
+  await settle();
+  expect([form.originId, form.lines.map(({ productId }) => productId)]).toEqual(['tienda', ['arroz']]);
 });
 
 it('begins anew with another origin', async () => {

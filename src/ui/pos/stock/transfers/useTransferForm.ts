@@ -38,6 +38,8 @@ export function useTransferForm() {
   const locations = shallowRef<readonly LocationReadModel[]>([]);
   const sites = shallowRef<readonly SiteReadModel[]>([]);
   const originId = ref('');
+  /** Until it was asked where the till stands, nothing is missing there. */
+  const originIsKnown = ref(false);
   const destinationId = ref('');
   const reason = ref('');
   const lines = ref<TransferDraftLine[]>([]);
@@ -47,6 +49,7 @@ export function useTransferForm() {
     async () => {
       [locations.value, sites.value] = await Promise.all([pos.listLocations(true), pos.listSites().catch(() => [])]);
       originId.value ||= await pos.getTerminalLocationId().catch(() => '');
+      originIsKnown.value = true;
     },
     { areas: ['location', 'site'] },
   );
@@ -57,8 +60,8 @@ export function useTransferForm() {
   const availableOf = (productId: string) => (originId.value ? ownedOf(productId, originId.value) : 0);
 
   /** Other goods lie there. */
-  watch(originId, () => {
-    lines.value = [];
+  watch(originId, (_, before) => {
+    if (before) lines.value = [];
   });
 
   const route = computed(() => {
@@ -74,7 +77,7 @@ export function useTransferForm() {
   });
   const total = computed(() => roundQuantity(lines.value.reduce((sum, line) => sum + leavingUnits(line), 0)));
   const shortage = computed(() => {
-    const line = stockIsKnown.value ? shortLine(lines.value, availableOf) : undefined;
+    const line = stockIsKnown.value && originIsKnown.value ? shortLine(lines.value, availableOf) : undefined;
     return line && `Solo hay ${availableOf(line.productId)} de “${line.name}” en ${labelOf(originId.value)}.`;
   });
   const isComplete = computed(
@@ -120,7 +123,7 @@ export function useTransferForm() {
 
     /** Why a product can't leave from here. */
     refusalOf({ productId, name }: ProductReadModel) {
-      if (!stockIsKnown.value || availableOf(productId) > 0) return undefined;
+      if (!stockIsKnown.value || !originIsKnown.value || availableOf(productId) > 0) return undefined;
       const elsewhere = elsewhereFor(productId);
       if (!elsewhere) return `“${name}” no tiene stock en ningún almacén.`;
       const origin = labelOf(originId.value) || 'el origen';

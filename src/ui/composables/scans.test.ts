@@ -1,0 +1,77 @@
+import { afterAll, beforeEach, expect, it, vi } from 'vitest';
+import { h } from 'vue';
+import { createTestApp } from '../stores/testing';
+import { useTabsStore } from '../tabs/useTabsStore';
+import { handScan, scanNotices, useScans } from './scans';
+
+const dialog = { checkVisibility: () => true, contains: () => false };
+let dialogs: object[] = [];
+Object.assign(globalThis, { document: { querySelectorAll: () => dialogs } });
+vi.useFakeTimers();
+afterAll(() => vi.useRealTimers());
+
+const tabs = useTabsStore();
+const told = () => [...scanNotices.keys()];
+let taken: string[] = [];
+
+/** The screen in front is drawn. */
+function draw() {
+  const screen = {
+    setup() {
+      useScans((code) => void taken.push(code));
+      return () => h('p');
+    },
+  };
+  const app = createTestApp(screen);
+  app.mount({ parent: null });
+  return app;
+}
+
+beforeEach(() => {
+  scanNotices.clear();
+  dialogs = [];
+  taken = [];
+  tabs.reset();
+  tabs.openTool('catalogo');
+});
+
+it('keeps what is scanned before the screen stands that was just opened, in its order', async () => {
+  void handScan('first');
+  void handScan('second');
+  await vi.advanceTimersByTimeAsync(300);
+  const screen = draw();
+  void handScan('third');
+  await vi.advanceTimersByTimeAsync(100);
+  screen.unmount();
+  expect([taken, told()]).toEqual([['first', 'second', 'third'], []]);
+});
+
+it('says so where a screen has no use for codes, and sooner where a dialog has none', async () => {
+  void handScan('123');
+  await vi.advanceTimersByTimeAsync(600);
+  expect(told()).toEqual(['El código 123 no se usa aquí.']);
+  dialogs = [dialog];
+  void handScan('456');
+  await vi.advanceTimersByTimeAsync(50);
+  expect(told()).toContain('El código 456 no se usa aquí.');
+});
+
+it('goes past a dialog that closes with the code, as that of the camera does', async () => {
+  const screen = draw();
+  dialogs = [dialog];
+  void handScan('123');
+  dialogs = [];
+  await vi.advanceTimersByTimeAsync(50);
+  screen.unmount();
+  expect([taken, told()]).toEqual([['123'], []]);
+});
+
+it('gives nothing to the screen of another tab than the one it was scanned into', async () => {
+  void handScan('123');
+  await vi.advanceTimersByTimeAsync(100);
+  tabs.newDoc('venta');
+  const sale = draw();
+  await vi.advanceTimersByTimeAsync(600);
+  sale.unmount();
+  expect([taken, told()]).toEqual([[], ['El código 123 no se usa aquí.']]);
+});
