@@ -1,5 +1,4 @@
 import { watch } from 'vue';
-import { roundQuantity } from '../../../core/domain/rounding';
 import type { SaleReceipt } from '../../../core/types/receipts';
 import type { OccasionalCustomer, SaleLineInput } from '../../../core/types/sales';
 import { useCustomerDirectory } from '../../composables/customer-directory';
@@ -11,6 +10,7 @@ import { usePos } from '../../stores/pos-store';
 import type { TabData } from '../../tabs/tab-data';
 import { TAB_KINDS } from '../../tabs/tab-kinds';
 import { useTabsStore } from '../../tabs/useTabsStore';
+import { returnable } from '../documents/receipt/receipt-rules';
 import { usePriceData } from './price-data';
 import { askSerials } from './quoted-serials';
 import { type Cart, type CartLine, firmaDeCotizacion, type SaleDraft } from './sale-draft';
@@ -195,11 +195,7 @@ export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabDat
       const receipt = await readSale(id, 'paid');
       if (!receipt) return false;
       const sold = receipt.lines
-        .map((line, saleLineIndex) => ({
-          line,
-          saleLineIndex,
-          quantity: Math.max(0, roundQuantity(line.quantity - (line.returnedQuantity ?? 0))),
-        }))
+        .map((line, saleLineIndex) => ({ line, saleLineIndex, quantity: returnable(line) }))
         .filter(({ line, quantity }) => line.productId && quantity > 0);
       const { label } = data() ?? {};
       const onCredit = new Set(pos.paymentMethods.filter(({ kind }) => kind === 'credit').map(({ code }) => code));
