@@ -140,6 +140,11 @@ describe('the line form', () => {
     expect(form.notes?.promotion).toBe('3 a S/ 9.00 y 2 a S/ 10.00');
     form.entry.quantity = '2';
     expect(form.notes).toEqual({ volume: '', promotion: 'en promoción', discount: 'descuento de 10.0 % sobre 10.00' });
+
+    form.entry.close();
+    await withPromotions({ maxUnits: 3, unitsUsed: 1.5 });
+    await pick('arroz', { quantity: '2.5' });
+    expect(form.notes?.promotion).toBe('1.5 a S/ 7.20 y 1 a S/ 8.00');
   });
 
   it('keeps a typed price through whatever changes later, unless it is none', async () => {
