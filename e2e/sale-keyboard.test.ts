@@ -192,6 +192,12 @@ test('a product scanned beside the search charges nothing and registers nobody',
   await page.getByText('Total a pagar').waitFor();
   await scan('P00060');
   await refusal.waitFor();
+  await press('F2', 'Escape', 'F2');
+  // Nor is it an operation number.
+  await page.getByLabel('Monto Tarjeta').click();
+  await page.getByPlaceholder('N° de operación').click();
+  await scan(ARROZ);
+  await refusal.waitFor();
   await press('F2', 'Escape');
   expect((await coreOf(page).listSales()).length).toBe(sales);
 

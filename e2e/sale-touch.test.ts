@@ -152,6 +152,22 @@ test('a scanner works whatever was touched last', async () => {
   ]);
 });
 
+test('the customer of a held sale takes one more thing before anybody has paid', async () => {
+  await pick('Gaseosa');
+  await press('Agregar');
+  await touch(ticket().getByRole('button', { name: 'En espera' }));
+  await touch(page.getByRole('navigation').getByText('En espera', { exact: true }));
+  await press('Editar');
+  await ticket().getByText('1 ítem', { exact: true }).waitFor();
+  await press('Cobrar');
+  await touch(page.getByRole('dialog').getByRole('button', { name: 'Cerrar' }));
+  await pick('Galletas');
+  await press('Cobrar');
+  await press('Finalizar venta');
+  await expect.poll(async () => (await lastSale()).status).toBe('paid');
+  expect((await lastSale()).total).toBe(7.7);
+});
+
 test('a correction can be thought over', async () => {
   await touch(page.getByRole('navigation').getByText('Caja', { exact: true }));
   await touch(page.getByRole('tab', { name: 'Movimientos' }));

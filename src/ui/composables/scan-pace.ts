@@ -1,4 +1,4 @@
-import { isNumber, looksScanned } from './scanned-code';
+import { isNumber, isPlainlyCode } from './scanned-code';
 
 /** A key that typed a character, and when it was pressed. */
 export interface TypedKey {
@@ -40,10 +40,7 @@ export function codeStart(
 
   // Where the pace leaves room for doubt, a few digits in a field for a number are one, though a product has them too.
   const known = starts.find(
-    ({ text, pace }) =>
-      pace <= HAND_MS &&
-      isKnown(text) &&
-      (pace <= SCANNER_MS || !intoNumber || looksScanned(text) || /\p{L}/u.test(text)),
+    ({ text, pace }) => pace <= HAND_MS && isKnown(text) && (pace <= SCANNER_MS || !intoNumber || isPlainlyCode(text)),
   );
   // Behind a slow key stands what hands typed.
   const scanned =

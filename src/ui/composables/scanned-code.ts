@@ -1,6 +1,9 @@
 /** Nobody types that many digits on end at a till: a scanner did. */
 export const looksScanned = (text: string) => /\d{8}/.test(text);
 
+/** A few digits may be a number that somebody typed, though a product has them as its code. */
+export const isPlainlyCode = (text: string) => looksScanned(text) || /\p{L}/u.test(text);
+
 /** "1,250.00": as papers write it, with commas that only part the thousands. */
 const withThousands = (text: string) => /^\d{1,3}(,\d{3})+(\.\d*|,\d{3})$/.test(text.trim());
 

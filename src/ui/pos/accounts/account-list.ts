@@ -31,7 +31,7 @@ export function accountsOf<Party extends Balance, Aged extends Ages>(
   return balances.map((party) => ({ id: idOf(party), party, ages: agesById.get(idOf(party)) }));
 }
 
-/** The oldest money first in mind: those with open debt, the highest first. */
+/** Those with open debt, the highest first. */
 export const withOpenDebt = <Party extends Balance>(accounts: readonly Account<Party>[]) =>
   accounts
     .flatMap(({ ages, ...account }) => (ages ? [{ ...account, ages }] : []))

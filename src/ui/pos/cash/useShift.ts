@@ -30,7 +30,8 @@ export function useShiftMethods() {
 export function useShift(
   session: () => CashSessionReadModel | undefined,
   ledger: () => readonly CashLedgerEntry[],
-  chosenMethod: () => string = () => '',
+  /** Code of a method; empty: the drawer's. */
+  chosenMethod: () => string,
 ) {
   const pos = usePos();
   const lookOf = usePaymentLooks();

@@ -1,13 +1,16 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { h } from 'vue';
 import { promotion } from '../../../core/testing/promotions';
 import { stockProduct } from '../../../core/testing/selling';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
 import { usePromptState } from '../../composables/usePrompt';
 import { applyTenantConfig } from '../../composables/useTenantConfig';
+import { createTestApp } from '../../stores/testing';
 import { cartLineOf } from './sale-draft';
 import type { SaleTab } from './sale-tab';
 import { openSaleWindow } from './testing';
+import { useTabOrder } from './useTabOrder';
 
 const { shop, worker, tabs, push, changed, settle, openSale } = await openSaleWindow(undefined, {
   updateCustomer: (changes) => ({ ...customer('ana'), ...(changes as Partial<CustomerReadModel>) }),
@@ -219,6 +222,21 @@ describe('a held sale', () => {
     sale.finish();
     await settle();
     expect(tabs.tabs.map(({ id }) => id)).not.toContain(sale.tabId);
+  });
+
+  it('takes in what was scanned while it was being read', async () => {
+    const { held } = await reopened((counter) => put(counter, 2));
+    const sale = await openSale();
+    const tab = {
+      setup() {
+        useTabOrder(sale, sale.tabId, () => ({ editSaleId: held.saleId }));
+        return () => h('p');
+      },
+    };
+    createTestApp(tab).mount({ parent: null });
+    put(sale, 3);
+    await settle();
+    expect([sale.draft.editingSaleId, sale.draft.cart.map(({ quantity }) => quantity)]).toEqual([held.saleId, [2, 3]]);
   });
 
   it('has the promotion units that it took for itself', async () => {

@@ -1,5 +1,4 @@
 import { watch } from 'vue';
-import { roundQuantity } from '../../../core/domain/rounding';
 import type { SaleReceipt } from '../../../core/types/receipts';
 import type { OccasionalCustomer, SaleLineInput } from '../../../core/types/sales';
 import { useCustomerDirectory } from '../../composables/customer-directory';
@@ -11,10 +10,12 @@ import { usePos } from '../../stores/pos-store';
 import type { TabData } from '../../tabs/tab-data';
 import { TAB_KINDS } from '../../tabs/tab-kinds';
 import { useTabsStore } from '../../tabs/useTabsStore';
+import { returnable } from '../documents/receipt/receipt-rules';
 import { usePriceData } from './price-data';
 import { askSerials } from './quoted-serials';
 import { type Cart, type CartLine, firmaDeCotizacion, type SaleDraft } from './sale-draft';
 import type { SaleTab } from './sale-tab';
+import { addToCart } from './shared/add-to-cart';
 
 /** What the tab of a sale or of a quotation is told. */
 export type SaleTabData = TabData['venta'] & TabData['cotizacion'];
@@ -69,7 +70,8 @@ const cartLineFrom = (line: OrderLine): CartLine => ({
 const locked = (line: CartLine): CartLine => ({ ...line, priceLocked: true });
 
 /** Fills a tab's draft from the order that it was opened for, and lets go of the tab or the order when that ends. */
-export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: () => SaleTabData | undefined) {
+export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabData | undefined) {
+  const { draft, pricing } = sale;
   const pos = usePos();
   const tabs = useTabsStore();
   const { productsById, reload: readCatalogue } = useCatalogue();
@@ -77,6 +79,8 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
   const directory = useCustomerDirectory();
   const { soloFacturacion } = useOperationMode();
   let loadedId = '';
+  /** Goods scanned while the order was being read. */
+  let meanwhile: Cart = [];
 
   /** Runs at every return to the tab, so that an order that couldn't be read gets another chance. */
   async function load() {
@@ -85,7 +89,9 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
     if (order.id === loadedId && !STARTS_OVER.has(order.task)) return;
     try {
       await Promise.all([readCatalogue(), readPrices()]);
-      if (await loaders[order.task](order.id)) loadedId = order.id;
+      if (!(await loaders[order.task](order.id))) return;
+      loadedId = order.id;
+      if (meanwhile.length > 0) addToCart(sale, meanwhile);
     } catch (failure) {
       console.error(`[SaleViewHost] ${TASK_NAMES[order.task]}:`, formatError(failure));
     }
@@ -94,6 +100,7 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
 
   /** The lines come last: what they cost depends on the buyer and the price list. */
   function fill(fields: Partial<SaleDraft>, lines: () => Cart) {
+    meanwhile = draft.cart;
     draft.silenciarBorrados();
     Object.assign(draft, fields);
     draft.cart = lines();
@@ -159,7 +166,8 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
       if (soloFacturacion.value) return true;
       const hasSerials = (productId: string) => productsById.value.get(productId)?.trackingMode === 'serial';
       const cart = await askSerials(draft.cart, hasSerials);
-      fill({}, () => cart);
+      draft.silenciarBorrados();
+      draft.cart = cart;
       return true;
     },
 
@@ -187,11 +195,7 @@ export function useTabOrder({ draft, pricing }: SaleTab, tabId: string, data: ()
       const receipt = await readSale(id, 'paid');
       if (!receipt) return false;
       const sold = receipt.lines
-        .map((line, saleLineIndex) => ({
-          line,
-          saleLineIndex,
-          quantity: Math.max(0, roundQuantity(line.quantity - (line.returnedQuantity ?? 0))),
-        }))
+        .map((line, saleLineIndex) => ({ line, saleLineIndex, quantity: returnable(line) }))
         .filter(({ line, quantity }) => line.productId && quantity > 0);
       const { label } = data() ?? {};
       const onCredit = new Set(pos.paymentMethods.filter(({ kind }) => kind === 'credit').map(({ code }) => code));

@@ -37,14 +37,12 @@ export function deliveryLines({ lines, transfers }: Pick<SaleReceipt, 'lines' | 
 }
 
 /** What the typed quantity comes to: never more than can leave. */
-export function isHandedOver(line: EntregaLinea) {
-  return Math.min(roundQuantity(Math.max(0, line.ahora)), entregable(line));
-}
+export const handedOver = (line: EntregaLinea) => Math.min(roundQuantity(Math.max(0, line.ahora)), entregable(line));
 
 export function deliveryTotals(lines: readonly EntregaLinea[]) {
   const sum = (quantityOf: (line: EntregaLinea) => number) =>
     roundQuantity(lines.reduce((total, line) => total + quantityOf(line), 0));
-  const ahora = sum(isHandedOver);
+  const ahora = sum(handedOver);
   return {
     ahora,
     entregable: sum(entregable),

@@ -7,7 +7,7 @@ import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
-import { deliveryLines, deliveryOutcome, deliveryTotals, type EntregaLinea, isHandedOver } from './delivery-lines';
+import { deliveryLines, deliveryOutcome, deliveryTotals, type EntregaLinea, handedOver } from './delivery-lines';
 
 /** Hands over the goods that a paid sale still owes, all of them or some. */
 export function useEntrega(saleId: string) {
@@ -47,7 +47,7 @@ export function useEntrega(saleId: string) {
     run(async () => {
       const result = deliveryOutcome(totals.value, number.value);
       const leaving = lines.value
-        .map((line) => ({ lineIndex: line.lineIndex, quantity: isHandedOver(line) }))
+        .map((line) => ({ lineIndex: line.lineIndex, quantity: handedOver(line) }))
         .filter(({ quantity }) => quantity > 0);
       await pos.deliverSale({ saleId, lines: leaving });
       done.value = result;

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { SaleListRow } from '../../../../core/types/sale-lists';
+import { openTestWindow } from '../../../stores/testing';
 import { plazoDe } from './plazo';
 import { separacionesDe } from './separaciones';
+import { useLayawayTerm } from './useLayawayTerm';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.parse('2026-03-31T12:00:00.000Z') });
@@ -67,4 +69,19 @@ it('tells for whom the units of a product are held', () => {
     ['PV-1', 'Rosa', 'almacen', 3.5, '14 d'],
     ['V-9', 'Público general', 'Tienda', 1, '—'],
   ]);
+});
+
+it('leaves the next term open when the one before it is saved', async () => {
+  vi.useRealTimers();
+  const extended: unknown[] = [];
+  await openTestWindow({ extendLayaway: (request) => extended.push(request) as never });
+  const term = useLayawayTerm();
+  term.edit('rosa', 30);
+  term.days = 45;
+  const saved = term.save();
+  term.edit('luis', 15);
+  await saved;
+  expect([extended, term.saleId, term.days]).toEqual([[{ saleId: 'rosa', layawayDays: 45 }], 'luis', 15]);
+  await term.save();
+  expect(term.saleId).toBe('');
 });

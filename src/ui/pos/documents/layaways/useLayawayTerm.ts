@@ -20,10 +20,12 @@ export function useLayawayTerm() {
 
   const save = () =>
     run(async () => {
+      const changed = saleId.value;
       const layawayDays = days.value;
       if (layawayDays === '' || !(layawayDays >= 0)) throw new Error('Escribe un número de días de cero o más.');
-      await pos.extendLayaway({ saleId: saleId.value, layawayDays: Math.trunc(layawayDays) });
-      leave();
+      await pos.extendLayaway({ saleId: changed, layawayDays: Math.trunc(layawayDays) });
+      // By now another row may be open.
+      if (saleId.value === changed) leave();
     });
 
   return proxyRefs({ saleId, days, saving, error, edit, leave, save });

@@ -17,6 +17,7 @@ const daysOld = (date: string, now: number) => (now - Date.parse(date)) / DAY_MS
 const isPaidSale = (receipt: ReceiptDetail): receipt is SaleReceipt =>
   receipt.kind === 'venta' && receipt.status === 'paid';
 
+/** What the customer still holds of a line. */
 export const returnable = ({ quantity, returnedQuantity = 0 }: SaleReceipt['lines'][number]) =>
   roundQuantity(quantity - returnedQuantity);
 

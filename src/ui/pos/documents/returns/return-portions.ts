@@ -2,6 +2,7 @@ import { creditOf, RETURN_REASONS } from '../../../../core/domain/documents/sale
 import { roundQuantity, sumMoney } from '../../../../core/domain/rounding';
 import type { SaleReceipt, SaleReceiptLine } from '../../../../core/types/receipts';
 import type { LineaDevolvibleView, ReturnLineInput, ReturnReasonCode } from '../../../../core/types/returns';
+import { returnable } from '../receipt/receipt-rules';
 
 /** Units of one line that come back for one reason and go to one place. */
 export interface Porcion {
@@ -41,8 +42,8 @@ export function returnableLines(
   tracked: readonly LineaDevolvibleView[],
 ): LineaDevolvible[] {
   return lines.flatMap((sold, saleLineIndex) => {
-    const max = Math.max(0, roundQuantity(sold.quantity - (sold.returnedQuantity ?? 0)));
-    if (max === 0) return [];
+    const max = returnable(sold);
+    if (max <= 0) return [];
     const { lotes = [], series = [] } = tracked.find((row) => row.saleLineIndex === saleLineIndex) ?? {};
     const porcion = nuevaPorcion();
     // There is nothing to choose between.

@@ -13,7 +13,7 @@ export interface CobroProps {
   busy?: boolean;
   /** On the keyboard screen: the keys are shown, and Escape goes back to the cart. */
   canReopen?: boolean;
-  /** The core has no sale yet: closing goes back to the cart. */
+  /** Nobody has paid anything yet: closing goes back to the cart. */
   draft?: boolean;
   /** What the shop owes the customer. */
   storeCredit?: number;

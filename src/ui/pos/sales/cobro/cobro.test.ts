@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type EffectScope, effectScope, nextTick, reactive } from 'vue';
 import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/sales/payment-methods';
+import { aProduct } from '../../../../core/testing/records';
 import type { AvisoYape } from '../../../../core/types/yape';
+import { catalogueNow } from '../../../composables/useCatalogue';
 import { applyTenantConfig } from '../../../composables/useTenantConfig';
 import { openTestWindow } from '../../../stores/testing';
 import type { CobroRequest } from '../cobro-request';
@@ -26,7 +28,10 @@ let lastSign = minutesAgo(1);
 const log: string[] = [];
 let claiming: Promise<unknown> | undefined;
 
+const MILK = '7750182000451';
 await openTestWindow({
+  listCatalogue: () => ({ complete: true, revision: 1, products: [aProduct('leche', { gtin: MILK, sku: '1001' })] }),
+  listCategories: () => [],
   getStoreCreditBalance: (code) => (code === 'V-BUENO' ? 30 : 0),
   fiscalInvoicingEnabled: () => hasInvoicing,
   fiscalTerminalNumbers: () => true,
@@ -44,6 +49,9 @@ await openTestWindow({
     log.push(`release ${id}`);
   },
 });
+
+Object.assign(globalThis, { requestIdleCallback: () => 0 });
+await catalogueNow();
 
 const method = (code: string) => {
   const found = DEFAULT_PAYMENT_METHODS.find((known) => known.code === code);
@@ -115,6 +123,27 @@ it('moves the whole amount along to the method that the cashier goes to', async 
   expect(charging.problem).toBe('');
   await charging.charge();
   expect(requests).toEqual([{ methodCode: 'card', amount: 80, reference: '123' }]);
+});
+
+it('charges nothing while a scanned product waits for its sale, until the cashier types on without it', async () => {
+  const { tenders, charging, requests } = open();
+  const card = method('card');
+  tenders.moveHere(card, 'touch');
+  const problemOnceCharged = async () => {
+    await charging.charge();
+    return charging.problem.slice(0, 23);
+  };
+  tenders.scanned = true;
+  expect(await problemOnceCharged()).toBe('Se escaneó un producto ');
+  // The scanner typed into the field where the cursor stood.
+  tenders.typeReference(card, MILK);
+  expect([await problemOnceCharged(), requests]).toEqual(['Se escaneó un producto ', []]);
+  // As short as this, it is an operation number, although a product is called so.
+  tenders.typeReference(card, '1001');
+  await settle();
+  expect(charging.problem).toBe('');
+  await charging.charge();
+  expect(requests).toEqual([{ methodCode: 'card', amount: 80, reference: '1001' }]);
 });
 
 it.each([

@@ -1,8 +1,11 @@
 import { computed, proxyRefs, ref, watch } from 'vue';
+import { productByCode } from '../../../../core/domain/catalogue/product-search';
 import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sales';
 import type { PaymentMethod } from '../../../../core/types/tenant-config';
+import { isPlainlyCode } from '../../../composables/scanned-code';
+import { knownProducts } from '../../../composables/useCatalogue';
 import { useMoney } from '../../../composables/useMoney';
 import { usePos } from '../../../stores/pos-store';
 import type { CobroProps } from './cobro-props';
@@ -12,6 +15,8 @@ import { amountIn, asOnePayment, cappedNonCash, regulatedCash, withoutChange } f
 const TOLERANCE = 0.001;
 
 const TALLY_LABELS = { short: 'Falta', change: 'Vuelto', exact: 'Exacto' };
+
+const isProduct = (text: string) => isPlainlyCode(text) && productByCode(knownProducts.value, text) !== undefined;
 
 /** What the customer pays with: an amount for each method, and the money that the shop owes them. */
 export function useTenders(props: CobroProps) {
@@ -28,13 +33,17 @@ export function useTenders(props: CobroProps) {
   let movedTo = '';
   /** The one that somebody chose for it. The arrow keys only pass by: then it is the cash. */
   let chosen = '';
-  /** Somebody went on scanning: that product isn't in the sale. */
+  /** Somebody went on scanning: that product isn't in the sale. Whoever types on after that leaves it out. */
   const scanned = ref(false);
 
   const amountOf = ({ code }: PaymentMethod) => amountIn(amounts.value[code]);
   const holders = computed(() => tenders.value.filter((tender) => amountOf(tender) > 0));
   const needingReference = computed(() => holders.value.filter(({ requiresReference }) => requiresReference));
   const withoutReference = computed(() => needingReference.value.find(({ code }) => !references.value[code]?.trim()));
+  /** The cursor stood at an operation number while somebody went on scanning. */
+  const scannedAsReference = computed(() =>
+    needingReference.value.some(({ code }) => isProduct(references.value[code] ?? '')),
+  );
 
   // Store credit: the customer's own, or that of whoever brings a voucher.
   const usesCredit = ref(true);
@@ -111,6 +120,11 @@ export function useTenders(props: CobroProps) {
     adjustCash();
   }
 
+  function typeReference({ code }: PaymentMethod, text: string) {
+    references.value[code] = text;
+    scanned.value = false;
+  }
+
   /** Whoever wrote down its operation number didn't only pass by. */
   function keepNumbered(code: string) {
     if (references.value[code]?.trim()) chosen = code;
@@ -132,7 +146,9 @@ export function useTenders(props: CobroProps) {
   }
 
   function amountProblem() {
-    if (scanned.value) return 'Se escaneó un producto mientras se cobraba. Vuelve a la venta para agregarlo.';
+    if (scanned.value || scannedAsReference.value) {
+      return 'Se escaneó un producto mientras se cobraba. Vuelve a la venta para agregarlo.';
+    }
     if (paid.value <= 0) return 'Ingresa el monto a cobrar.';
     return missing.value && !props.allowPartial ? `Falta ${format(tally.value.difference)}.` : undefined;
   }
@@ -166,9 +182,9 @@ export function useTenders(props: CobroProps) {
   }
 
   return proxyRefs({
-    ...{ tenders, amounts, references, needingReference, withoutReference, amountOf, type, moveHere },
+    ...{ tenders, amounts, references, needingReference, withoutReference, amountOf, type, typeReference, moveHere },
     ...{ usesCredit, availableCredit, creditApplied, voucher, voucherText, voucherError, applyVoucher },
-    ...{ scanned, paid, missing, onAccount, tally, lacksReference, problem, payment },
+    ...{ scanned, scannedAsReference, paid, missing, onAccount, tally, lacksReference, problem, payment },
   });
 }
 

@@ -1,6 +1,7 @@
 import { formatoPrecio } from '../../../../core/domain/catalogue/product-model';
 import type { PromotionResult } from '../../../../core/domain/catalogue/promotion-pricing';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
+import { roundQuantity } from '../../../../core/domain/rounding';
 import { reachedTier } from '../../../../core/domain/sales/line-price';
 import { keptUnits } from '../../../../core/domain/sales/line-quantities';
 import type { ProductPresentation, ProductReadModel } from '../../../../core/types/products';
@@ -22,6 +23,6 @@ export function promotionNote({ promotionId, cappedUnits }: PromotionResult, cur
   if (!promotionId) return '';
   if (!cappedUnits) return 'en promoción';
   const { covered, total, promoPrice, fullPrice } = cappedUnits;
-  const part = (units: number, price: number) => `${Math.round(units)} a ${currency} ${formatoPrecio(price)}`;
+  const part = (units: number, price: number) => `${roundQuantity(units)} a ${currency} ${formatoPrecio(price)}`;
   return `${part(covered, promoPrice)} y ${part(total - covered, fullPrice)}`;
 }

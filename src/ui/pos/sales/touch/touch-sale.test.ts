@@ -1,11 +1,14 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { h } from 'vue';
+import { createSSRApp, h } from 'vue';
+import { renderToString } from 'vue/server-renderer';
 import { promotion } from '../../../../core/testing/promotions';
 import { stockProduct } from '../../../../core/testing/selling';
 import type { ProductPresentation } from '../../../../core/types/products';
 import { createTestApp } from '../../../stores/testing';
-import type { SaleTab } from '../sale-tab';
+import { cartLineOf } from '../sale-draft';
+import { provideSaleTab, type SaleTab } from '../sale-tab';
 import { openSaleWindow } from '../testing';
+import TicketLine from './TicketLine.vue';
 import { useLineForm } from './useLineForm';
 import { useProductPicker } from './useProductPicker';
 
@@ -137,6 +140,11 @@ describe('the line form', () => {
     expect(form.notes?.promotion).toBe('3 a S/ 9.00 y 2 a S/ 10.00');
     form.entry.quantity = '2';
     expect(form.notes).toEqual({ volume: '', promotion: 'en promoción', discount: 'descuento de 10.0 % sobre 10.00' });
+
+    form.entry.close();
+    await withPromotions({ maxUnits: 3, unitsUsed: 1.5 });
+    await pick('arroz', { quantity: '2.5' });
+    expect(form.notes?.promotion).toBe('1.5 a S/ 7.20 y 1 a S/ 8.00');
   });
 
   it('keeps a typed price through whatever changes later, unless it is none', async () => {
@@ -150,6 +158,21 @@ describe('the line form', () => {
     await withPromotions({ value: 50 });
     expect(lines().map(([, , , price]) => price)).toEqual([7.5, 5, 8]);
   });
+});
+
+it('shows on each line what the sale charges for it', async () => {
+  await withPromotions({ maxUnits: 3 });
+  const soda = await store.getProductById('gaseosa');
+  if (!soda) throw new Error('No soda.');
+  const ticket = {
+    setup() {
+      const { draft } = provideSaleTab(false);
+      draft.cart = [cartLineOf(soda, 0, 7)];
+      return () => draft.cart.map((line, index) => h(TicketLine, { line, index, goesNegative: false }));
+    },
+  };
+  // Three for 9.00 and four for 10.00, where seven at their common price come to a cent less.
+  expect(await renderToString(createSSRApp(ticket))).toContain('S/ 67.00</b>');
 });
 
 it('leaves a combo in force when another price list is chosen', async () => {
