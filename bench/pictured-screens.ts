@@ -187,6 +187,15 @@ async function invoiceWithCharges(page: Page) {
   await page.getByText('Cargos y descuentos del documento').scrollIntoViewIfNeeded();
 }
 
+/** Every charge line by line: as many fields as the lines can have. */
+async function invoiceLineByLine(page: Page) {
+  await invoiceSomething(page);
+  for (const charge of ['Descuento', 'Flete', 'Percepción']) {
+    await page.getByRole('group', { name: `Dónde va: ${charge}` }).getByText('Por línea').click();
+  }
+  await showPanel('Detalle facturado')(page);
+}
+
 async function invoiceWithDetraction(page: Page) {
   await invoiceSomething(page);
   await page.getByLabel('Total facturado').fill('900');
@@ -565,6 +574,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { name: 'factura-elegir' },
       { name: 'factura-nueva', act: invoiceSomething },
       { name: 'factura-cargos', act: invoiceWithCharges },
+      { name: 'factura-por-linea', act: invoiceLineByLine },
       { name: 'factura-notas', act: payWithNotes },
       { name: 'factura-total', act: invoiceWithDetraction },
       { name: 'factura-retenida', data: { invoiceId: idOf(held?.invoiceId) } },
