@@ -124,13 +124,14 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
   const named = () => lines.value.filter(({ concept }) => concept);
 
   async function saveDraft() {
+    const sent = written();
     const stored = await pos.saveDraftLandedCost({
       landedCostId: draftId.value || undefined,
       purchaseIds: purchaseIds.value,
       lines: named(),
     });
     draftId.value = stored.landedCostId;
-    settled.value = written();
+    settled.value = sent;
     // Who opens the draft from the list comes back here.
     tab.setData({ landedCostId: stored.landedCostId });
     return stored;
