@@ -191,7 +191,10 @@ async function invoiceWithCharges(page: Page) {
 async function invoiceLineByLine(page: Page) {
   await invoiceSomething(page);
   for (const charge of ['Descuento', 'Flete', 'Percepción']) {
-    await page.getByRole('group', { name: `Dónde va: ${charge}` }).getByText('Por línea').click();
+    await page
+      .getByRole('group', { name: `Dónde va: ${charge}` })
+      .getByText('Por línea')
+      .click();
   }
   await showPanel('Detalle facturado')(page);
 }
