@@ -216,7 +216,6 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
     ...{ siteId: site.siteId, sites: site.opcionesLocal, totals, waiting, add, proposeCost, offered: draft.offered },
     quotesOf: prices.quotesOf,
     error: computed(() => refusal.value || unread.value || suppliers.error),
-    isStored: stored !== undefined,
     /** As the column adds up: to the total where costs hold the IGV, else to the net amount. */
     amountOf: (line: OrderFormLine) => amountsOf([line])[includesIgv.value ? 'total' : 'subtotal'],
     remove(line: OrderFormLine) {
