@@ -93,7 +93,8 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
     includesIgv: includesIgv.value,
   }));
 
-  const written = () => JSON.stringify([lines.value, supplierId.value, expectedDate.value]);
+  const written = () =>
+    JSON.stringify([lines.value, supplierId.value, expectedDate.value, includesIgv.value, site.siteId.value]);
   const settled = ref(written());
   const isTyped = computed(() => !done.value && lines.value.length > 0 && written() !== settled.value);
   watch(isTyped, tab.setDirty);
@@ -112,11 +113,11 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
   const { error: unread } = useReload(
     async () => {
       includesIgv.value = config.value.purchasePricesIncludeIgv ?? true;
-      if (stored) {
-        lines.value = stored.items.map(storedLine);
-        settled.value = written();
-      } else draft.look();
+      if (!stored) draft.look();
       await site.cargarLocales(stored?.locationId || config.value.defaultReceiveLocationId);
+      if (!stored) return;
+      lines.value = stored.items.map(storedLine);
+      settled.value = written();
     },
     // Read once: what stands in the form belongs to whoever writes it.
     { areas: [] },
