@@ -688,8 +688,9 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         async act(page) {
           const branch = idOf(sites.find(({ code }) => code === 'L2')?.siteId);
           const attic = await core.createLocation({ code: 'M2', name: 'Altillo del mercado', type: 'warehouse' });
-          await core.assignLocationToSite(attic.locationId, branch);
           await core.updateSite({ siteId: branch, numeroYape: { numero: '987654321', titular: 'Rosa Quispe' } });
+          // Last: once the row names the attic, it knows the Yape number too.
+          await core.assignLocationToSite(attic.locationId, branch);
           const row = page.getByRole('region', { name: 'Locales' }).getByRole('row', { name: 'L2' });
           await row.filter({ hasText: 'Altillo' }).getByRole('button', { name: 'Editar' }).click();
           await page.getByLabel('Avisar qué reponer del almacén').check();
