@@ -5,14 +5,18 @@ import { openPurchasingWindow } from '../../purchasing/testing';
 import { useTransferArrival } from './useTransferArrival';
 import { useTransferDocument } from './useTransferDocument';
 
-const milk = { productId: 'leche', sku: 'LEC', name: 'Leche', quantity: 2 };
-const transfer = {
-  ...{ transferId: 't1', status: 'shipped', destinationLocationId: 'tienda' },
-  lines: [{ ...milk, tramos: [{ quantity: 2, unitCost: 1, sourceType: 'purchase', sourceId: 'c1' }] }],
-} as unknown as TransferReadModel;
+const milk = { productId: 'leche', sku: 'LEC', name: 'Leche' };
+const sent = (...quantities: number[]) =>
+  ({
+    ...{ transferId: 't1', status: 'shipped', destinationLocationId: 'tienda' },
+    lines: quantities.map((quantity) => ({
+      ...{ ...milk, quantity },
+      tramos: [{ quantity, unitCost: 1, sourceType: 'purchase', sourceId: 'c1' }],
+    })),
+  }) as unknown as TransferReadModel;
 
 it('goods that the paper doesn’t expect are told to whoever scans them', async () => {
-  const { openScreen, knownProduct } = await openPurchasingWindow(undefined, { listTransfers: () => [transfer] });
+  const { openScreen, knownProduct } = await openPurchasingWindow(undefined, { listTransfers: () => [sent(2)] });
   await knownProduct('leche', { name: 'Leche', gtin: '7750182000505' });
   await knownProduct('arroz', { name: 'Arroz', gtin: '7750182000123' });
   const arrival = await openScreen('recepcion-transfer', { transferId: 't1' }, () =>
@@ -27,4 +31,21 @@ it('goods that the paper doesn’t expect are told to whoever scans them', async
     'Arroz no está en esta transferencia.',
     'No hay ningún producto con el código 999.',
   ]);
+});
+
+it('a box fills up every line of its product, whatever was scanned before it', async () => {
+  const { openScreen, knownProduct } = await openPurchasingWindow(undefined, { listTransfers: () => [sent(12, 5)] });
+  await knownProduct('leche', {
+    gtin: '7750182000505',
+    presentations: [
+      { unitCode: 'NIU', conversionFactor: 1, salePrice: 5 },
+      { unitCode: 'BX', conversionFactor: 12, salePrice: 55, gtin: '7750182000512' },
+    ],
+  });
+  const arrival = await openScreen('recepcion-transfer', { transferId: 't1' }, () =>
+    useTransferArrival(useTransferDocument('t1')),
+  );
+  for (let piece = 0; piece < 5; piece++) await arrival.box.takeScan('7750182000505');
+  await arrival.box.takeScan('7750182000512');
+  expect(arrival.lines).toMatchObject([{ received: 12 }, { received: 5 }]);
 });
