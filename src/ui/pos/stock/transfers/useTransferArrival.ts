@@ -33,10 +33,10 @@ export function useTransferArrival(document: TransferDocument) {
       .flatMap((line) => line.units.map((unit) => ({ line, unit })))
       .find(({ unit }) => serialKey(unit.serial) === serialKey(code));
 
-  /** A product may stand in several lines: they fill up one after the other. Serials are told one by one. */
+  /** A product may stand in several lines: they fill up one after the other. */
   function add({ productId, name }: ProductReadModel, units: number) {
     const own = lines.value.filter((line) => line.productId === productId && line.units.length === 0);
-    if (own.length === 0) return;
+    if (own.length === 0) return tellOfScan(`${name} se recibe por serie: escanea la de cada unidad.`);
     let left = units;
     for (const line of own) {
       const taken = Math.min(left, line.remaining - line.received);
