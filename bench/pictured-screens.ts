@@ -187,6 +187,18 @@ async function invoiceWithCharges(page: Page) {
   await page.getByText('Cargos y descuentos del documento').scrollIntoViewIfNeeded();
 }
 
+/** Every charge line by line: as many fields as the lines can have. */
+async function invoiceLineByLine(page: Page) {
+  await invoiceSomething(page);
+  for (const charge of ['Descuento', 'Flete', 'Percepción']) {
+    await page
+      .getByRole('group', { name: `Dónde va: ${charge}` })
+      .getByText('Por línea')
+      .click();
+  }
+  await showPanel('Detalle facturado')(page);
+}
+
 async function invoiceWithDetraction(page: Page) {
   await invoiceSomething(page);
   await page.getByLabel('Total facturado').fill('900');
@@ -565,6 +577,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { name: 'factura-elegir' },
       { name: 'factura-nueva', act: invoiceSomething },
       { name: 'factura-cargos', act: invoiceWithCharges },
+      { name: 'factura-por-linea', act: invoiceLineByLine },
       { name: 'factura-notas', act: payWithNotes },
       { name: 'factura-total', act: invoiceWithDetraction },
       { name: 'factura-retenida', data: { invoiceId: idOf(held?.invoiceId) } },
@@ -675,8 +688,9 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         async act(page) {
           const branch = idOf(sites.find(({ code }) => code === 'L2')?.siteId);
           const attic = await core.createLocation({ code: 'M2', name: 'Altillo del mercado', type: 'warehouse' });
-          await core.assignLocationToSite(attic.locationId, branch);
           await core.updateSite({ siteId: branch, numeroYape: { numero: '987654321', titular: 'Rosa Quispe' } });
+          // Last: once the row names the attic, it knows the Yape number too.
+          await core.assignLocationToSite(attic.locationId, branch);
           const row = page.getByRole('region', { name: 'Locales' }).getByRole('row', { name: 'L2' });
           await row.filter({ hasText: 'Altillo' }).getByRole('button', { name: 'Editar' }).click();
           await page.getByLabel('Avisar qué reponer del almacén').check();

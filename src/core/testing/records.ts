@@ -1,3 +1,5 @@
+import type { AttributeDefinitionReadModel } from '../types/attributes';
+import type { CategoryReadModel } from '../types/categories';
 import type { ProductReadModel } from '../types/products';
 import type { SaleReturnLine, SaleReturnReadModel } from '../types/returns';
 import type { SaleLine, SaleReadModel } from '../types/sales';
@@ -24,6 +26,34 @@ export const aProduct = (productId: string, fields: Partial<ProductReadModel> = 
   active: true,
   presentations: [{ unitCode: 'NIU', conversionFactor: 1, salePrice: 2 }],
   attributes: [],
+  ...stamps,
+  ...fields,
+});
+
+export const aCategory = (categoryId: string, fields: Partial<CategoryReadModel> = {}): CategoryReadModel => ({
+  tenantId: 'shop',
+  categoryId,
+  code: categoryId,
+  name: categoryId,
+  active: true,
+  ...stamps,
+  ...fields,
+});
+
+export const anAttribute = (
+  code: string,
+  fields: Partial<AttributeDefinitionReadModel> = {},
+): AttributeDefinitionReadModel => ({
+  tenantId: 'shop',
+  attributeId: code,
+  code,
+  name: code,
+  dataType: 'text',
+  appliesToAll: true,
+  appliesToCategoryIds: [],
+  required: false,
+  values: [],
+  active: true,
   ...stamps,
   ...fields,
 });

@@ -43,7 +43,7 @@ export function useTenantConfig() {
   return { config: readonly(config), settled: computed(() => asked.value) };
 }
 
-/** A configuration just saved is in force at once, without waiting for the next reading. */
+/** A configuration just saved, as the core answers it: in force at once, without waiting for the next reading. */
 export function applyTenantConfig(saved: KnownConfig) {
   config.value = saved;
 }

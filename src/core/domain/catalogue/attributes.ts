@@ -19,6 +19,11 @@ type AttributeFields = Omit<DefineAttribute, 'actor' | 'terminalId' | 'operation
 type NewAttribute = AttributeFields & { tenantId: string; attributeId: string; nowISO: string };
 type AttributePatch = Partial<AttributeFields> & { nowISO: string };
 
+/** The shop names its attributes itself; these codes are taken for the brand. */
+export const BRAND_CODES: readonly string[] = ['marca', 'brand'];
+
+export const isBrand = ({ code }: { code: string }) => BRAND_CODES.includes(code.toLowerCase());
+
 export const normalizeAttributeCode = (code: string) => code.trim().toLowerCase();
 
 export function buildAttributeDefinitionModel(input: NewAttribute): AttributeDefinitionReadModel {

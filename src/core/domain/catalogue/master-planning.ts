@@ -2,7 +2,7 @@ import type { AttributeDefinitionReadModel, ProductAttributeInput } from '../../
 import type { CategoryReadModel } from '../../types/categories';
 import type { MasterCard } from '../../types/master-cards';
 import { fold } from '../text';
-import { resolveApplicableAttributes } from './attributes';
+import { BRAND_CODES, resolveApplicableAttributes } from './attributes';
 import { canonDeCategoria, labelDeRubro, mejorCategoriaPorNombre } from './business-lines';
 import { catalogUnit } from './unit-catalog';
 
@@ -168,7 +168,7 @@ function chooseCategory(
 }
 
 const LISTED_FACTS = [
-  { fact: 'brand', codes: ['marca', 'brand'], label: 'Marca' },
+  { fact: 'brand', codes: BRAND_CODES, label: 'Marca' },
   { fact: 'container', codes: ['envase', 'container', 'packaging'], label: 'Envase' },
 ] as const;
 const CONTENT_CODES = ['contenido', 'contenido_neto', 'net_content', 'content'];

@@ -118,6 +118,16 @@ it('keeps what is typed when another till changes the receptions, and when the c
   expect(tabs.tabs[0]?.dirty).toBe(false);
 });
 
+it('keeps how prices and freight are read, also before a reception is chosen', async () => {
+  const form = await openForm();
+  expect([form.pricesIncludeIgv, form.charges.freight.allocation]).toEqual([true, 'value']);
+  form.pricesIncludeIgv = false;
+  form.charges.freight.allocation = 'quantity';
+  await receive([{}]);
+  await settle();
+  expect([form.pricesIncludeIgv, form.charges.freight.allocation]).toEqual([false, 'quantity']);
+});
+
 it('prices the goods by box or by unit: as much money for as many of them', async () => {
   const form = await openForm(await receive([{ quantity: 2, unitCode: 'BX', conversionFactor: 12 }]));
   const line = lineOf(form);

@@ -91,3 +91,14 @@ it('a draft stays one, however often its confirmation is refused', async () => {
   expect(await store.listLandedCosts('shop')).toHaveLength(count);
   expect((await store.listLandedCosts('shop')).every(({ status }) => status === 'applied')).toBe(true);
 });
+
+it('what is typed while a draft is being saved isn’t saved yet', async () => {
+  const { purchaseId } = await receive();
+  const form = await openForm();
+  await form.chooseReceptions([purchaseId]);
+  const saving = form.save();
+  Object.assign(form.concepts[0] ?? {}, { amount: 20 });
+  await saving;
+  await settle();
+  expect([form.error, tabs.tabs[0]?.dirty]).toEqual(['', true]);
+});

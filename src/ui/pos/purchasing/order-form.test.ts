@@ -98,6 +98,23 @@ it('changes only what somebody changes in a stored draft', async () => {
   expect([changed?.totals, changed?.expectedDate]).toEqual([totals, undefined]);
 });
 
+it.each([
+  ['whether its costs hold the IGV', (form: OrderForm) => (form.includesIgv = false)],
+  ['where its goods are to arrive', (form: OrderForm) => (form.siteId = 'loc:almacen')],
+])('asks before it loses of a stored draft %s', async (_, change) => {
+  const first = await openForm();
+  first.add(entered(20, 5));
+  await first.save(false);
+  const [{ purchaseOrderId = '' } = {}] = await orders();
+  const order = await store.getPurchaseOrderById(purchaseOrderId);
+  if (!order) throw new Error('No order.');
+  const form = await openScreen('orden-compra', { purchaseOrderId }, () => useOrderForm(order));
+  expect(tabs.tabs[0]?.dirty).toBe(false);
+  change(form);
+  await settle();
+  expect(tabs.tabs[0]?.dirty).toBe(true);
+});
+
 it('replaces lines that somebody else has changed since only on purpose', async () => {
   const first = await openForm();
   first.add(entered(20, 5));

@@ -37,7 +37,7 @@ export function useSupplierPaper() {
   const needsNumber = computed(() => exigeNumeracion(documentType.value));
 
   return proxyRefs({
-    ...{ documentType, number, issueDate, paymentTerms, dueDate, hasPaper, identity, needsNumber },
+    ...{ documentType, number, issueDate, paymentTerms, dueDate, hasPaper, needsNumber },
     kind: computed(() => etiquetaDocumento(documentType.value)?.toLowerCase() ?? ''),
     lacksNumber: computed(() => needsNumber.value && !identity.value),
     givesCredit: computed(() => daCreditoFiscal(documentType.value)),

@@ -63,12 +63,16 @@ export function useInvoiceForm() {
   });
   const done = ref<RegisteredInvoice>();
 
+  /** The company's habits fill the form once: from then on it belongs to whoever types in it. */
+  let isBegun = false;
+
   const { loading, error: unread } = useReload(
     async () => {
       const [found] = await Promise.all([pos.listUnbilledReceipts(), catalogue.reload()]);
       before.value = await readPricesBefore(pos, found);
       unbilled.value = found;
-      if (receipts.value.length > 0) return;
+      if (isBegun) return;
+      isBegun = true;
       pricesIncludeIgv.value = config.value.purchasePricesIncludeIgv ?? true;
       charges.freight.allocation = config.value.freightAllocationDefault ?? 'value';
     },

@@ -37,7 +37,7 @@ const lineOf = ({ concept, supplierName, amount, hasInvoice, allocation }: Conce
   amountIncludesTax: hasInvoice,
 });
 
-const newestFirst = (one: PurchaseListRow | PurchaseReadModel, other: PurchaseListRow | PurchaseReadModel) =>
+const lastArrivedFirst = (one: PurchaseListRow | PurchaseReadModel, other: PurchaseListRow | PurchaseReadModel) =>
   compareText(arrivalOf(other), arrivalOf(one));
 
 /** Freight, customs and the like on their way into the cost of received goods; an applied document is only read. */
@@ -60,7 +60,7 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
 
   async function readReceptions(purchaseIds: readonly string[]) {
     const found = purchaseIds.length > 0 ? await pos.listPurchasesDetailed({ purchaseIds: [...purchaseIds] }) : [];
-    receipts.value = found.sort(newestFirst);
+    receipts.value = found.sort(lastArrivedFirst);
   }
 
   const isRead = ref(false);
@@ -69,7 +69,7 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
       const [purchases, landedCosts] = await Promise.all([pos.listPurchases(), pos.listLandedCosts()]);
       eligible.value = purchases
         .filter(({ status, itemCount }) => status !== 'draft' && status !== 'cancelled' && itemCount > 0)
-        .sort(newestFirst);
+        .sort(lastArrivedFirst);
       documents.value = landedCosts;
       const stored = isFound ? undefined : landedCosts.find(({ landedCostId }) => landedCostId === opened.landedCostId);
       await readReceptions(stored?.purchaseIds ?? receipts.value.map(({ purchaseId }) => purchaseId));
@@ -124,13 +124,14 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
   const named = () => lines.value.filter(({ concept }) => concept);
 
   async function saveDraft() {
+    const sent = written();
     const stored = await pos.saveDraftLandedCost({
       landedCostId: draftId.value || undefined,
       purchaseIds: purchaseIds.value,
       lines: named(),
     });
     draftId.value = stored.landedCostId;
-    settled.value = written();
+    settled.value = sent;
     // Who opens the draft from the list comes back here.
     tab.setData({ landedCostId: stored.landedCostId });
     return stored;

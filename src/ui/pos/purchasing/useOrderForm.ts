@@ -93,7 +93,8 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
     includesIgv: includesIgv.value,
   }));
 
-  const written = () => JSON.stringify([lines.value, supplierId.value, expectedDate.value]);
+  const written = () =>
+    JSON.stringify([lines.value, supplierId.value, expectedDate.value, includesIgv.value, site.siteId.value]);
   const settled = ref(written());
   const isTyped = computed(() => !done.value && lines.value.length > 0 && written() !== settled.value);
   watch(isTyped, tab.setDirty);
@@ -112,11 +113,11 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
   const { error: unread } = useReload(
     async () => {
       includesIgv.value = config.value.purchasePricesIncludeIgv ?? true;
-      if (stored) {
-        lines.value = stored.items.map(storedLine);
-        settled.value = written();
-      } else draft.look();
+      if (!stored) draft.look();
       await site.cargarLocales(stored?.locationId || config.value.defaultReceiveLocationId);
+      if (!stored) return;
+      lines.value = stored.items.map(storedLine);
+      settled.value = written();
     },
     // Read once: what stands in the form belongs to whoever writes it.
     { areas: [] },
@@ -216,7 +217,6 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
     ...{ siteId: site.siteId, sites: site.opcionesLocal, totals, waiting, add, proposeCost, offered: draft.offered },
     quotesOf: prices.quotesOf,
     error: computed(() => refusal.value || unread.value || suppliers.error),
-    isStored: stored !== undefined,
     /** As the column adds up: to the total where costs hold the IGV, else to the net amount. */
     amountOf: (line: OrderFormLine) => amountsOf([line])[includesIgv.value ? 'total' : 'subtotal'],
     remove(line: OrderFormLine) {

@@ -168,7 +168,7 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
 
   return proxyRefs({
     ...{ lines, supplierId, suppliers, paper, source, needsOrder, done, busy, amounts, missing, isHeldBack, canManage },
-    ...{ credit, usesCredit, creditText, mostCredit, lastLotOf: lastLots.lastLotOf },
+    ...{ credit, usesCredit, creditText, lastLotOf: lastLots.lastLotOf },
     ...{ siteId: site.siteId, sites: site.opcionesLocal, storage: proxyRefs(storage) },
     error: computed(() => refusal.value || unread.value || suppliers.error),
     takesOrders: computed(() => procurement.value !== 'direct_purchase_only'),

@@ -1,5 +1,4 @@
 import { fold } from '../../../core/domain/text';
-import type { FilterChip } from '../../components/common/widget-types';
 
 /** What a row is found by, made ready once and not at every key. */
 export interface Findable {
@@ -23,16 +22,4 @@ export function matcherOf(typed: string) {
   const number = bare(typed);
   const words = fold(typed);
   return (row: Findable) => row.numbers.includes(number) || row.words.includes(words);
-}
-
-/** What a history is narrowed to, as a chip that leads back to everything. */
-export function viewChips<View extends string>(
-  filter: { view: View | 'all' },
-  views: readonly { value: View; label: string }[],
-): FilterChip[] {
-  const chosen = views.find(({ value }) => value === filter.view && value !== 'all');
-  const clear = () => {
-    filter.view = 'all';
-  };
-  return chosen ? [{ text: chosen.label, clear }] : [];
 }

@@ -1,3 +1,4 @@
+import { isBrand } from '../../../core/domain/catalogue/attributes';
 import { codigosDelProducto } from '../../../core/domain/catalogue/product-model';
 import { reorderUrgency } from '../../../core/domain/restock/reorder-urgency';
 import { fold } from '../../../core/domain/text';
@@ -35,10 +36,7 @@ export interface BoardRow extends Forecast {
 /** Goods that neither sell nor have levels set. */
 const NO_FORECAST: Forecast = { dailyVelocity: 0, daysOfCover: null, suggestedQty: 0, needsReorder: false };
 
-const BRAND_CODES = ['brand', 'marca'];
-
-export const brandOf = ({ attributes }: ProductReadModel) =>
-  attributes?.find(({ code }) => BRAND_CODES.includes(code.toLowerCase()))?.value ?? '';
+export const brandOf = ({ attributes }: ProductReadModel) => attributes?.find(isBrand)?.value ?? '';
 
 export const boardRow = (product: ProductReadModel, onHand: number, forecast: Forecast = NO_FORECAST): BoardRow => ({
   product,

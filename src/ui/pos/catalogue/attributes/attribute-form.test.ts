@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { composeProductName } from '../../../../core/domain/catalogue/product-names';
-import type { AttributeDefinitionReadModel } from '../../../../core/types/attributes';
+import { anAttribute } from '../../../../core/testing/records';
 import {
   attributeChanges,
   attributeFields,
@@ -10,22 +10,6 @@ import {
   newAttribute,
   sampleOf,
 } from './attribute-form';
-
-const definition = (fields: Partial<AttributeDefinitionReadModel>): AttributeDefinitionReadModel => ({
-  tenantId: 't',
-  attributeId: fields.code ?? '',
-  code: '',
-  name: '',
-  dataType: 'list',
-  appliesToAll: true,
-  appliesToCategoryIds: [],
-  required: false,
-  values: [],
-  active: true,
-  createdAt: '',
-  updatedAt: '',
-  ...fields,
-});
 
 describe('an attribute being written', () => {
   it.each([
@@ -71,9 +55,13 @@ describe('the order of a name', () => {
 
   it('shows how a name would read', () => {
     const attributes = [
-      definition({ code: 'type', name: 'Tipo', values: [{ valueId: '1', value: 'Arroz', active: true }] }),
-      definition({ code: 'variant', name: 'Extra', values: [{ valueId: '1', value: 'Viejo', active: false }] }),
-      definition({ code: 'net_content', dataType: 'measure', unitDomain: 'weight' }),
+      anAttribute('type', { name: 'Tipo', dataType: 'list', values: [{ valueId: '1', value: 'Arroz', active: true }] }),
+      anAttribute('variant', {
+        name: 'Extra',
+        dataType: 'list',
+        values: [{ valueId: '1', value: 'Viejo', active: false }],
+      }),
+      anAttribute('net_content', { dataType: 'measure', unitDomain: 'weight' }),
     ].map(sampleOf);
     expect(composeProductName(nameOrder(), { attributes })).toBe('ARROZ EXTRA 650KG');
   });

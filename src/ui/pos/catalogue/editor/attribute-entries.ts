@@ -1,3 +1,4 @@
+import { isBrand } from '../../../../core/domain/catalogue/attributes';
 import { UNIT_CATALOG } from '../../../../core/domain/catalogue/unit-catalog';
 import type {
   AttributeDefinitionReadModel,
@@ -66,8 +67,6 @@ export const attributeInputs = (applicable: readonly Definition[], entries: Attr
     return [{ attributeId, value: text, ...(dataType === 'measure' && { unitCode }) }];
   });
 
-const BRAND_CODES = ['marca', 'brand'];
-
 /** It stands among the product's main data. */
 export const brandOf = (applicable: readonly Definition[]) =>
-  applicable.find(({ dataType, code }) => dataType === 'list' && BRAND_CODES.includes(code.toLowerCase()));
+  applicable.find((definition) => definition.dataType === 'list' && isBrand(definition));

@@ -10,8 +10,11 @@ const TOGETHER: readonly (readonly (keyof ProductValues)[])[] = [
   ['detractionRate', 'detractionCode'],
 ];
 
-/** Rows that somebody else added, changed or removed meanwhile are as they left them, except where it was done here. */
-export function mergeRows<Row>(
+/**
+ * Rows that somebody else added, changed or removed meanwhile are as they left them, except where it was done here. A row
+ * is taken whole: what a box costs belongs to what it holds.
+ */
+export function mergeWholeRows<Row>(
   before: readonly Row[],
   mine: readonly Row[],
   theirs: readonly Row[],
@@ -42,15 +45,15 @@ export function changedValues(
 ): Partial<ProductValues> {
   const merged: ProductValues = {
     ...now,
-    extraGtins: mergeRows(before.extraGtins, now.extraGtins, latest.extraGtins, (code) => code.toLowerCase()),
-    presentations: mergeRows(before.presentations, now.presentations, latest.presentations, (row) => row.unitCode),
-    priceTiers: mergeRows(
+    extraGtins: mergeWholeRows(before.extraGtins, now.extraGtins, latest.extraGtins, (code) => code.toLowerCase()),
+    presentations: mergeWholeRows(before.presentations, now.presentations, latest.presentations, (row) => row.unitCode),
+    priceTiers: mergeWholeRows(
       before.priceTiers,
       now.priceTiers,
       latest.priceTiers,
       (row) => `${row.unitCode} ${row.minBaseQuantity}`,
     ),
-    attributes: mergeRows(before.attributes, now.attributes, latest.attributes, (row) => row.attributeId),
+    attributes: mergeWholeRows(before.attributes, now.attributes, latest.attributes, (row) => row.attributeId),
   };
   const fields = Object.keys(now) as (keyof ProductValues)[];
   const changed = new Set(fields.filter((field) => !same(before[field], now[field])));

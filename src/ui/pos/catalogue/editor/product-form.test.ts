@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { aProduct } from '../../../../core/testing/records';
 import type { ProductReadModel } from '../../../../core/types/products';
-import { changedValues, mergeRows } from './product-changes';
+import { changedValues, mergeWholeRows } from './product-changes';
 import { emptyForm, formOf, minBaseQuantity, newPresentation, newTier, tierInUnit, valuesOf } from './product-form';
 
 /** A shop under the general regime: the IGV of what it buys comes back. */
@@ -81,5 +81,5 @@ it.each([
   ['the row changed here was removed elsewhere', 'a1 b1', 'a2 b1', 'b1', 'b1 a2'],
 ])('joins the rows of two people when %s', (_, before, mine, theirs, joined) => {
   const rows = (text: string) => text.split(' ');
-  expect(mergeRows(rows(before), rows(mine), rows(theirs), (row) => row.slice(0, 1))).toEqual(rows(joined));
+  expect(mergeWholeRows(rows(before), rows(mine), rows(theirs), (row) => row.slice(0, 1))).toEqual(rows(joined));
 });

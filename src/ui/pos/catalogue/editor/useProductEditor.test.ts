@@ -1,31 +1,19 @@
 import { beforeEach, expect, it } from 'vitest';
 import { h } from 'vue';
-import { aProduct } from '../../../../core/testing/records';
-import type { AttributeDefinitionReadModel } from '../../../../core/types/attributes';
-import type { CategoryReadModel } from '../../../../core/types/categories';
+import { aCategory, anAttribute, aProduct } from '../../../../core/testing/records';
 import type { MasterCard } from '../../../../core/types/master-cards';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { createTestApp, openTestWindow } from '../../../stores/testing';
 import { type ProductSource, useProductEditor } from './useProductEditor';
 
-const category = (categoryId: string, parentCategoryId?: string) =>
-  ({ categoryId, name: categoryId, parentCategoryId, active: true }) as CategoryReadModel;
-
-const attribute = (code: string, fields: Partial<AttributeDefinitionReadModel>) =>
-  ({
-    ...{ attributeId: code, code, name: code, dataType: 'text', appliesToAll: true, appliesToCategoryIds: [] },
-    ...{ values: [], active: true },
-    ...fields,
-  }) as AttributeDefinitionReadModel;
-
-const BRAND = attribute('brand', {
+const BRAND = anAttribute('brand', {
   dataType: 'list',
   values: [
     { valueId: 'norte', value: 'Norte', active: true },
     { valueId: 'vieja', value: 'Vieja', active: false },
   ],
 });
-const CONTENT = attribute('net_content', {
+const CONTENT = anAttribute('net_content', {
   ...{ dataType: 'measure', unitDomain: 'volume', appliesToAll: false, appliesToCategoryIds: ['bebidas'] },
 });
 
@@ -43,7 +31,11 @@ let stored: ProductReadModel;
 let sent: unknown;
 const { push } = await openTestWindow({
   listCatalogue: () => ({ revision: 1, complete: true, products: [] }),
-  listCategories: () => [category('bebidas'), category('gaseosas', 'bebidas'), category('dulces')],
+  listCategories: () => [
+    aCategory('bebidas'),
+    aCategory('gaseosas', { parentCategoryId: 'bebidas' }),
+    aCategory('dulces'),
+  ],
   listAttributeDefinitions: () => [BRAND, CONTENT],
   getProduct: () => stored,
   updateProduct: (request) => {

@@ -68,4 +68,8 @@ export const tiersText = ({ priceTiers, presentations, baseUnitCode }: PlannedRo
 const attributeText = ({ code, valueIsNew, rawLabel, value = '', unitCode = '' }: PlannedAttributeValue) =>
   `${code}=${valueIsNew ? rawLabel : value}${unitCode}`;
 
-export const attributesText = ({ attributes }: PlannedRow) => attributes.map(attributeText).join(', ') || '—';
+export const attributesText = ({ attributes }: PlannedRow) => attributes.map(attributeText).join(', ');
+
+/** "Abarrotes › Aceites" */
+export const categoryText = ({ parentCategoryName, categoryName }: PlannedRow) =>
+  [parentCategoryName, categoryName].filter(Boolean).join(' › ');

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { planImport } from '../../../../core/domain/catalogue/import-planning';
 import { buildProductModel, updateProductModel } from '../../../../core/domain/catalogue/product-model';
-import type { AttributeDefinitionReadModel } from '../../../../core/types/attributes';
+import { aCategory, anAttribute } from '../../../../core/testing/records';
 import type { CategoryReadModel } from '../../../../core/types/categories';
 import type { PlanContext, RawRow } from '../../../../core/types/product-import';
 import type { ProductReadModel } from '../../../../core/types/products';
@@ -11,33 +11,6 @@ import { countRows, keyOfNewValue, mayImport, rowNotes, valueKey } from './impor
 import { importProducts } from './import-run';
 import { templateRows } from './import-template';
 import { changesOfRow } from './merged-product';
-
-const attribute = (code: string, fields: Partial<AttributeDefinitionReadModel> = {}): AttributeDefinitionReadModel => ({
-  tenantId: 't',
-  attributeId: code,
-  code,
-  name: code,
-  dataType: 'text',
-  appliesToAll: true,
-  appliesToCategoryIds: [],
-  required: false,
-  values: [],
-  active: true,
-  createdAt: '',
-  updatedAt: '',
-  ...fields,
-});
-
-const category = (categoryId: string, name: string, parentCategoryId?: string): CategoryReadModel => ({
-  tenantId: 't',
-  categoryId,
-  code: categoryId,
-  name,
-  parentCategoryId,
-  active: true,
-  createdAt: '',
-  updatedAt: '',
-});
 
 const beer: ProductReadModel = buildProductModel({
   tenantId: 't',
@@ -63,11 +36,11 @@ const beer: ProductReadModel = buildProductModel({
 function plan(records: RawRow[], context: Partial<PlanContext> = {}) {
   const full: PlanContext = {
     attributeDefs: [
-      attribute('brand'),
-      attribute('flavour'),
-      attribute('grade', { appliesToAll: false, appliesToCategoryIds: ['drinks'] }),
+      anAttribute('brand'),
+      anAttribute('flavour'),
+      anAttribute('grade', { appliesToAll: false, appliesToCategoryIds: ['drinks'] }),
     ],
-    categories: [category('drinks', 'Bebidas'), category('sweets', 'Dulces')],
+    categories: [aCategory('drinks', { name: 'Bebidas' }), aCategory('sweets', { name: 'Dulces' })],
     existingBySku: new Map([['BEER', { ...beer, salePrice: 4.5 }]]),
     updateExisting: true,
     costsIncludeIgv: false,
@@ -147,7 +120,7 @@ describe('a row for a product that exists', () => {
 });
 
 describe('a plan', () => {
-  const brand = attribute('brand', { dataType: 'list' });
+  const brand = anAttribute('brand', { dataType: 'list' });
 
   it('asks for one approval of a value, however it is spelt', () => {
     const records = ['Café', 'CAFE', 'Té'].map((value, at) => ({ Nombre: `Bebida ${at}`, Precio: 1, brand: value }));
@@ -175,8 +148,8 @@ describe('a plan', () => {
 });
 
 describe('an import', async () => {
-  const categories = [category('dairy', 'LACTEOS')];
-  const brand = attribute('brand', { dataType: 'list' });
+  const categories = [aCategory('dairy', { name: 'LACTEOS' })];
+  const brand = anAttribute('brand', { dataType: 'list' });
   const created: unknown[] = [];
   const names = new Set<string>();
   const refuseBad = (payload: unknown) => {
@@ -190,7 +163,7 @@ describe('an import', async () => {
     createCategory(payload) {
       refuseBad(payload);
       const { name, parentCategoryId } = payload as CategoryReadModel;
-      const made = category(name, name, parentCategoryId);
+      const made = aCategory(name, { parentCategoryId });
       categories.push(made);
       return made;
     },

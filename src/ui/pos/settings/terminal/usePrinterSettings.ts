@@ -68,5 +68,5 @@ export function usePrinterSettings() {
     ...printers.value.map(({ name, displayName }) => ({ value: name, label: displayName })),
   ]);
 
-  return { available: printApi !== undefined, printers, options, settings, change, flash, testing, printTest };
+  return { printers, options, settings, change, flash, testing, printTest };
 }

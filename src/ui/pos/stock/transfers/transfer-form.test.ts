@@ -65,6 +65,14 @@ it('sends only what is the shop’s own', () => {
   expect(form.refusalOf(phone)).toBe('“celular” no tiene stock en ningún almacén.');
 });
 
+it('counts the boxes and the pieces of a product together', () => {
+  form.add(rice, { quantity: 1, unitCode: 'BX', conversionFactor: 2 });
+  form.add(rice, { quantity: 1, ...piece });
+  expect(form.shortage).toBeUndefined();
+  form.add(rice, { quantity: 1, ...piece });
+  expect(form.shortage).toBe('Solo hay 3 de “arroz” en tienda.');
+});
+
 it('sends all there is of loose goods', async () => {
   form.add(salt, { quantity: 0.1, ...piece });
   form.add(salt, { quantity: 0.2, ...piece });

@@ -1,3 +1,4 @@
+import { roundQuantity } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
 import type { TransferLineInput } from '../../../../core/types/transfers';
 import { type EnteredUnit, unitsOf } from '../../../composables/entered-units';
@@ -25,9 +26,13 @@ export const draftLine = (
 export const leavingUnits = (line: TransferDraftLine) =>
   line.serials === undefined ? unitsOf(line) : serialsIn(line.serials).length;
 
-/** The first line that asks for more than there is. */
-export const shortLine = (lines: readonly TransferDraftLine[], availableOf: (productId: string) => number) =>
-  lines.find((line) => leavingUnits(line) > availableOf(line.productId));
+/** The first line of a product of which more is asked for, in all its units together, than there is. */
+export function shortLine(lines: readonly TransferDraftLine[], availableOf: (productId: string) => number) {
+  const asked = new Map<string, number>();
+  for (const line of lines)
+    asked.set(line.productId, roundQuantity((asked.get(line.productId) ?? 0) + leavingUnits(line)));
+  return lines.find(({ productId }) => (asked.get(productId) ?? 0) > availableOf(productId));
+}
 
 export const sentLines = (lines: readonly TransferDraftLine[]): TransferLineInput[] =>
   lines

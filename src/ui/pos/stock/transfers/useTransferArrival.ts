@@ -33,15 +33,18 @@ export function useTransferArrival(document: TransferDocument) {
       .flatMap((line) => line.units.map((unit) => ({ line, unit })))
       .find(({ unit }) => serialKey(unit.serial) === serialKey(code));
 
-  /** A product may stand in several lines: the first that still lacks some is meant. */
+  /** A product may stand in several lines: they fill up one after the other. */
   function add({ productId, name }: ProductReadModel, units: number) {
     const own = lines.value.filter((line) => line.productId === productId && line.units.length === 0);
-    const line = own.find(({ received, remaining }) => received < remaining) ?? own[0];
-    if (!line) return;
-    const counted = roundQuantity(line.received + units);
-    line.received = counted;
-    settle(line);
-    if (line.received < counted) tellOfScan(`De ${name} solo hay ${sumOf('remaining', productId)} en tránsito.`);
+    if (own.length === 0) return tellOfScan(`${name} se recibe por serie: escanea la de cada unidad.`);
+    let left = units;
+    for (const line of own) {
+      const taken = Math.min(left, line.remaining - line.received);
+      line.received += taken;
+      settle(line);
+      left = roundQuantity(left - taken);
+    }
+    if (left > 0) tellOfScan(`De ${name} solo hay ${sumOf('remaining', productId)} en tránsito.`);
   }
 
   const box = useScanBox<ProductReadModel>({
