@@ -5,7 +5,15 @@ import { openDialogPaper } from './dialog-paper';
 import { removeFrame } from './frame';
 import { answerPage, pushText } from './page-requests';
 import { ORIGIN, servePage } from './page-server';
-import { ANSWERS, ASK_FUNCTION, connectToHost, hideBrowser, PUSH_FUNCTION, standInForFrame } from './page-side';
+import {
+  ANSWERS,
+  ASK_FUNCTION,
+  connectToHost,
+  hideBrowser,
+  PUSH_FUNCTION,
+  standInForFrame,
+  UNZIPPER_PATH,
+} from './page-side';
 import { followDownloads } from './save-dialog';
 
 export interface ChromiumWindow extends ShellWindow {
@@ -122,9 +130,11 @@ export async function openChromiumWindow(
 const isDeveloperTools = (page: Page) => page.url().startsWith('devtools:');
 
 /** What runs in the page, and in none of its frames, before its own scripts. */
-function pageScript({ bridge, minWidth, minHeight }: WindowOptions, frameless: boolean): string {
+function pageScript({ bridge, askedAhead, minWidth, minHeight }: WindowOptions, frameless: boolean): string {
   return `if (window === top && location.origin === '${ORIGIN}') {
-    const host = (${connectToHost})(${frameless}, '${ASK_FUNCTION}', '${PUSH_FUNCTION}', '${ANSWERS}');
+    const host = (${connectToHost})(
+      ${frameless}, '${ASK_FUNCTION}', '${PUSH_FUNCTION}', '${ANSWERS}', '${UNZIPPER_PATH}', ${JSON.stringify(askedAhead)}
+    );
     (${hideBrowser})(host);
     if (${frameless}) (${standInForFrame})(host, { width: ${minWidth}, height: ${minHeight} });
     for (const [name, api] of Object.entries((${bridge})(host))) {
