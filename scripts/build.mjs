@@ -55,11 +55,14 @@ const PARTS = {
 const WITHOUT_ADVICE = { chunkSizeWarningLimit: Infinity, rolldownOptions: { checks: { pluginTimings: false } } };
 
 export async function build(parts = ['window', 'host']) {
-  const stale = Object.entries(PARTS).filter(([name, { sources }]) => {
-    if (!parts.includes(name)) return false;
-    const built = timeOfBuild(name);
-    return sources.some((source) => changedSince(join(ROOT, source), built));
-  });
+  const changes = new Map();
+  const lastChangeOf = (source) => {
+    if (!changes.has(source)) changes.set(source, lastChange(join(ROOT, source)));
+    return changes.get(source);
+  };
+  const stale = Object.entries(PARTS).filter(
+    ([name, { sources }]) => parts.includes(name) && Math.max(...sources.map(lastChangeOf)) > timeOfBuild(name),
+  );
   if (stale.length === 0) return;
   const vite = await import('vite');
   const { typeShapes } = await import('./type-shapes.mjs');
@@ -83,8 +86,9 @@ const stampOf = (name) => join(ROOT, `dist/${name}.built`);
 /** As the stamp says it: its file is younger where somebody copied the folder. */
 const timeOfBuild = (name) => (existsSync(stampOf(name)) ? Date.parse(readFileSync(stampOf(name), 'utf8')) : 0);
 
-function changedSince(path, time) {
+/** A folder's own time counts too: a file was added or taken away. */
+function lastChange(path) {
   const entry = statSync(path);
-  if (entry.mtimeMs > time) return true; // a folder too: a file was added or taken away
-  return entry.isDirectory() && readdirSync(path).some((name) => changedSince(join(path, name), time));
+  if (!entry.isDirectory()) return entry.mtimeMs;
+  return readdirSync(path).reduce((latest, name) => Math.max(latest, lastChange(join(path, name))), entry.mtimeMs);
 }

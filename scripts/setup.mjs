@@ -1,5 +1,7 @@
 /** The first step of every command: packages, database driver and browser are there, and the program is built. */
 import { spawnSync } from 'node:child_process';
+import { readFileSync, statSync, writeFileSync } from 'node:fs';
+import { hostname, release } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findCommand, installPackages, provideBrowser, readJson, SetupError } from './machine.mjs';
@@ -54,10 +56,27 @@ function isMadeForThisMachine({ os, cpu, libc }) {
   return !libc || libc.includes(process.report.getReport().header.glibcVersionRuntime ? 'glibc' : 'musl');
 }
 
-/** Tried in a process of its own: one that has met the driver of another Node.js can't load the right one any more. */
+/**
+ * Tried in a process of its own: one that has met the driver of another Node.js can't load the right one any more. Once
+ * is enough for each driver, Node.js and system, since everybody who starts the terminal waits for it.
+ */
 function databaseOpens() {
+  const driver = join(ROOT, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node');
+  const stamp = `${driver}.opened`;
+  const system = [process.version, process.arch, hostname(), release()].join(' ');
+  try {
+    if (readFileSync(stamp, 'utf8') === system && statSync(stamp).mtimeMs > statSync(driver).mtimeMs) return true;
+  } catch {
+    // not tried yet
+  }
   const open = "new (require('better-sqlite3'))(':memory:').close()";
-  return spawnSync(process.execPath, ['-e', open], { cwd: ROOT, stdio: 'ignore' }).status === 0;
+  if (spawnSync(process.execPath, ['-e', open], { cwd: ROOT, stdio: 'ignore' }).status !== 0) return false;
+  try {
+    writeFileSync(stamp, system);
+  } catch {
+    // Somebody else's folder: each start tries.
+  }
+  return true;
 }
 
 /** The database driver is compiled where no ready build can be had. */

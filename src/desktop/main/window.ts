@@ -20,6 +20,7 @@ export function openMainWindow(shell: DesktopShell, pageFolder: string): Promise
     responseHeaders: shell.packaged ? { 'content-security-policy': CONTENT_SECURITY_POLICY } : {},
     permissions: ['clipboard-write'],
     bridge: exposeBridge,
+    askedAhead: ['core:listCatalogue', 'core:listStockLevels'],
     onConsoleMessage: (message, source, line) => console.log(`[RENDERER] ${message} (${source}:${line})`),
   });
 }

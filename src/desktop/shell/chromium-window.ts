@@ -13,6 +13,7 @@ import {
   type Place,
   PUSH_FUNCTION,
   standInForFrame,
+  UNZIPPER_PATH,
 } from './page-side';
 import { followDownloads } from './save-dialog';
 
@@ -131,9 +132,11 @@ export async function openChromiumWindow(
 const isDeveloperTools = (page: Page) => page.url().startsWith('devtools:');
 
 /** What runs in the page, and in none of its frames, before its own scripts. */
-function pageScript({ bridge, minWidth, minHeight }: WindowOptions, frameless: boolean): string {
+function pageScript({ bridge, askedAhead, minWidth, minHeight }: WindowOptions, frameless: boolean): string {
   return `if (window === top && location.origin === '${ORIGIN}') {
-    const host = (${connectToHost})(${frameless}, '${ASK_FUNCTION}', '${PUSH_FUNCTION}', '${ANSWERS}');
+    const host = (${connectToHost})(
+      ${frameless}, '${ASK_FUNCTION}', '${PUSH_FUNCTION}', '${ANSWERS}', '${UNZIPPER_PATH}', ${JSON.stringify(askedAhead)}
+    );
     (${hideBrowser})(host);
     if (${frameless}) (${standInForFrame})(host, { width: ${minWidth}, height: ${minHeight} });
     for (const [name, api] of Object.entries((${bridge})(host))) {

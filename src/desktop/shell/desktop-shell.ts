@@ -58,6 +58,8 @@ export interface WindowOptions {
    * uses nothing from outside itself.
    */
   bridge(host: HostLink): object;
+  /** Channels that are asked, without a payload, while the page is still loading: the first answers of each. */
+  askedAhead: readonly string[];
   onConsoleMessage(message: string, source: string, line: number): void;
 }
 

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
 import type { Page, Route } from 'playwright-core';
+import { UNZIPPER_PATH, unzipPieces } from './page-side';
 
 /**
  * The page's address. Nothing listens there: the shell answers each request itself, so the page has a
@@ -57,6 +58,10 @@ export async function servePage(
       if (!isMain || (shown.startsWith(ORIGIN) && shown !== url.href)) return route.abort('aborted');
     }
 
+    if (url.pathname === UNZIPPER_PATH) {
+      const headers = { ...options.headers, 'content-type': 'text/javascript; charset=utf-8' };
+      return route.fulfill({ headers, body: `(${unzipPieces})()` });
+    }
     const path = url.pathname === '/' ? '/index.html' : normalize(decodeURIComponent(url.pathname));
     const body = await readFile(join(options.folder, path)).catch(() => undefined);
     if (!body) return route.fulfill({ status: 404, headers: options.headers, body: '' });

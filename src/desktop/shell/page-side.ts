@@ -33,12 +33,27 @@ export interface Parcel {
 /** Where the window stands on the screen, as the page counts its pixels. */
 export type Place = { left: number; top: number; width?: number; height?: number };
 
+/** Where the page finds `unzipPieces`. */
+export const UNZIPPER_PATH = '/unzip.js';
+
+/** Runs beside the page, in a worker of its own: unzipping a long list there would keep a scan waiting. */
+export function unzipPieces(): void {
+  addEventListener('message', async ({ data: { id, piece } }: MessageEvent<{ id: number; piece: Blob }>) => {
+    const content = new Response(piece.stream().pipeThrough(new DecompressionStream('gzip')));
+    // What can't be read is no JSON either: whoever asked is told so.
+    postMessage({ id, json: await content.text().catch(() => '') });
+  });
+}
+
 /** Builds the page's road to the host. */
 export function connectToHost(
   frameless: boolean,
   askFunction: string,
   pushFunction: string,
   answers: string,
+  unzipperPath: string,
+  /** Channels that the page's own scripts ask first: the answers are on their way while those are still loading. */
+  askedAhead: readonly string[],
 ): HostLink {
   const { parse, stringify } = JSON;
   const page = globalThis as unknown as Record<string, (...texts: string[]) => void>;
@@ -71,38 +86,56 @@ export function connectToHost(
     return parcels ? unpack(parcels) : value;
   }
 
-  async function* arriving(parcels: readonly Parcel[]) {
-    const get = async (parcel?: Parcel) => parcel && (await fetch(parcel.address)).blob();
-    let next = get(parcels[0]);
-    for (const [index, { lengths }] of parcels.entries()) {
-      const body = await next;
-      // On its way while this one is read.
-      next = get(parcels[index + 1]);
-      let from = 0;
-      for (const length of lengths) {
-        if (body) yield body.slice(from, from + length);
-        from += length;
-      }
-    }
+  let pieces = 0;
+  const unzipped = new Map<number, (json: string) => void>();
+  const unzipper = new Worker(unzipperPath);
+  unzipper.onmessage = ({ data: { id, json } }) => {
+    unzipped.get(id)?.(json);
+    unzipped.delete(id);
+  };
+  const unzip = (piece: Blob) =>
+    new Promise<string>((resolve) => {
+      unzipped.set(++pieces, resolve);
+      unzipper.postMessage({ id: pieces, piece });
+    });
+
+  async function open({ address, lengths }: Parcel) {
+    const body = await (await fetch(address)).blob();
+    let from = 0;
+    return lengths.map((length) => {
+      const piece = body.slice(from, from + length);
+      from += length;
+      return unzip(piece);
+    });
   }
   async function unpack(parcels: readonly Parcel[]) {
     let answer: { value: unknown[] & Record<string, unknown[]> } | undefined;
-    for await (const piece of arriving(parcels)) {
-      const content = await new Response(piece.stream().pipeThrough(new DecompressionStream('gzip'))).json();
-      if (!answer) {
-        answer = content;
-        continue;
+    const arriving = parcels.map(open);
+    for (const parcel of arriving) {
+      for (const piece of await parcel) {
+        const content = parse(await piece);
+        if (!answer) {
+          answer = content;
+          continue;
+        }
+        const { field, rows }: FollowingRows = content;
+        (field === undefined ? answer.value : answer.value[field])?.push(...rows);
+        await new Promise((resolve) => setTimeout(resolve));
       }
-      const { field, rows }: FollowingRows = content;
-      (field === undefined ? answer.value : answer.value[field])?.push(...rows);
-      await new Promise((resolve) => setTimeout(resolve));
     }
     return answer?.value;
   }
 
+  const ahead = new Map(askedAhead.map((channel) => [channel, request(channel)]));
+  for (const answer of ahead.values()) answer.catch(() => undefined);
+
   return {
     frameless,
-    request,
+    request(channel, payload) {
+      const answer = ahead.get(channel);
+      ahead.delete(channel);
+      return answer ? answer.catch(() => request(channel, payload)) : request(channel, payload);
+    },
     send: (channel, payload) => void request(channel, payload).catch(() => undefined),
     subscribe,
   };
