@@ -46,24 +46,24 @@ it('keeps what is scanned before the screen stands that was just opened, in its 
   expect([taken, told()]).toEqual([['first', 'second', 'third'], []]);
 });
 
-it('says so where a screen has no use for codes, and sooner where a dialog has none', async () => {
+it('says so where a screen has no use for codes, and at once where a dialog has none', async () => {
   void handScan('123');
   await vi.advanceTimersByTimeAsync(600);
   expect(told()).toEqual(['El código 123 no se usa aquí.']);
   dialogs = [dialog];
   void handScan('456');
-  await vi.advanceTimersByTimeAsync(50);
+  await vi.advanceTimersByTimeAsync(0);
   expect(told()).toContain('El código 456 no se usa aquí.');
 });
 
-it('goes past a dialog that closes with the code, as that of the camera does', async () => {
+it('keeps a code from the screen behind a dialog that closes right after it', async () => {
   const screen = draw();
   dialogs = [dialog];
   void handScan('123');
   dialogs = [];
   await vi.advanceTimersByTimeAsync(50);
   screen.unmount();
-  expect([taken, told()]).toEqual([['123'], []]);
+  expect([taken, told()]).toEqual([[], ['El código 123 no se usa aquí.']]);
 });
 
 it('gives nothing to the screen of another tab than the one it was scanned into', async () => {

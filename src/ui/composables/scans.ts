@@ -44,14 +44,14 @@ function takerInFront() {
 const OPENING_MS = 500;
 const LOOK_AGAIN_MS = 20;
 
-/** Where nothing takes codes, a dialog may just be closing, or the open tab's screen may still be on its way. */
+/** Where nothing takes codes, the open tab's screen may still be on its way. A dialog that lies in front is not. */
 async function takerToCome() {
   const { activeId } = strip;
-  for (let waited = 0; waited < OPENING_MS; waited += LOOK_AGAIN_MS) {
+  for (let waited = 0; waited < OPENING_MS && !dialogInFront(); waited += LOOK_AGAIN_MS) {
     await pause(LOOK_AGAIN_MS);
     if (strip.activeId !== activeId) return undefined;
     const taker = takerInFront();
-    if (taker || dialogInFront()) return taker;
+    if (taker) return taker;
   }
 }
 
