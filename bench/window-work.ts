@@ -29,8 +29,16 @@ async function bestSellers(dbPath: string) {
   return found;
 }
 
+declare global {
+  interface Window {
+    workOn(event: string): Promise<number>;
+  }
+}
+
 /** Somebody at work in the window of a large shop. */
 export async function openWindow(page: Page, dbPath: string) {
+  await page.addInitScript(watchKeys);
+  await page.reload();
   const chance = new Chance(13);
   const products = await bestSellers(dbPath);
   const someProduct = () => chance.oneOf(products);
@@ -40,13 +48,12 @@ export async function openWindow(page: Page, dbPath: string) {
 
   const search = page.getByLabel('Buscar producto');
   async function timeKey(key: string) {
-    const timer = await page.evaluateHandle(awaitKey, key === 'Enter' ? 'keydown' : 'input');
+    const timer = await page.evaluateHandle(
+      (event) => ({ work: window.workOn(event) }),
+      key === 'Enter' ? 'keydown' : 'input',
+    );
     await page.keyboard.press(key);
     return timer.evaluate(({ work }) => work);
-  }
-  async function scan() {
-    await page.keyboard.insertText(someProduct().gtin ?? '');
-    return timeKey('Enter');
   }
 
   async function sell(lines: number) {
@@ -57,12 +64,9 @@ export async function openWindow(page: Page, dbPath: string) {
 
   const views: Record<View, () => Promise<number>> = {
     async 'scan to line'() {
-      // While one product waits with its quantity, the next scan makes it a line.
-      if (await search.isVisible()) {
-        await search.focus();
-        await scan();
-      }
-      return scan();
+      // From the second on each makes a line of the product that waits with its quantity.
+      await page.keyboard.type(someProduct().gtin ?? '');
+      return timeKey('Enter');
     },
     async 'key to results'() {
       if (!(await search.isVisible())) await page.keyboard.press('Escape');
@@ -104,23 +108,33 @@ async function timeRequest([operation, payload]: readonly [string, unknown]) {
 }
 
 /**
- * Runs in the page: how long it works for the next key, until the outcome is drawn. The wait for the next frame, up to
- * 16 ms, is the screen's own and left out.
+ * Runs in the page before its own scripts, which keep a scan's keys to themselves. `workOn` then tells how long the page
+ * works on the next such event, until the outcome is drawn. The wait for the next frame, up to 16 ms, is the screen's own
+ * and left out.
  */
-function awaitKey(event: string) {
-  const work = new Promise<number>((resolve) => {
-    const onKey = () => {
-      const begin = performance.now();
-      let handled = 0;
-      window.addEventListener(event, () => (handled = performance.now() - begin), { once: true });
-      requestAnimationFrame(() => {
-        const frame = performance.now();
-        const { port1, port2 } = new MessageChannel();
-        port1.onmessage = () => resolve(handled + performance.now() - frame);
-        port2.postMessage(null);
+function watchKeys() {
+  const endOfTask = () =>
+    new Promise<number>((resolve) => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => resolve(performance.now());
+      port2.postMessage(null);
+    });
+  const awaited = new Map<string, (work: Promise<number>) => void>();
+  async function work() {
+    const begin = performance.now();
+    const frame = new Promise<number>((resolve) => requestAnimationFrame(() => resolve(performance.now())));
+    const handled = await endOfTask();
+    const drawing = await frame;
+    return handled - begin + (await endOfTask()) - drawing;
+  }
+  for (const event of ['keydown', 'input']) {
+    window.addEventListener(event, () => awaited.get(event)?.(work()), true);
+  }
+  window.workOn = (event) =>
+    new Promise((resolve) => {
+      awaited.set(event, (ended) => {
+        awaited.delete(event);
+        resolve(ended);
       });
-    };
-    window.addEventListener(event, onKey, { capture: true, once: true });
-  });
-  return { work };
+    });
 }
