@@ -7,5 +7,11 @@ export default defineConfig({
   base: '/',
   cacheDir: '../../node_modules/.vite',
   plugins: [vue()],
-  build: { outDir: '../../dist/window', emptyOutDir: true, target: 'chrome120', assetsInlineLimit: 0 },
+  build: {
+    outDir: '../../dist/window',
+    emptyOutDir: true,
+    target: 'chrome120',
+    assetsInlineLimit: 0,
+    cssCodeSplit: false,
+  },
 });

@@ -59,8 +59,10 @@ export function serverStore(pool: ConnectionPool): TestStore {
     ...core.readModelStore,
     productChangesSince: () => ({ revision: 0 }),
     stockChangesSince: () => ({ revision: 0 }),
-    listProductsAsJson: async (tenantId: string) =>
-      (await core.readModelStore.listProducts(tenantId, true)).map((product) => JSON.stringify(product)),
+    listProductsAsJson: async (tenantId: string) => {
+      const products = await core.readModelStore.listProducts(tenantId, true);
+      return [Buffer.from(JSON.stringify(products).slice(1, -1))];
+    },
   };
   const syncOutboxStore = {
     listPending: async (limit: number) => {

@@ -441,8 +441,11 @@ export interface TerminalReads {
   /** Those whose stock was. */
   stockChangesSince(revision?: number): ChangedProducts;
 
-  /** The products of `listProducts` as JSON texts, inactive ones included, for whoever only hands them on. */
-  listProductsAsJson(tenantId: string): Promise<string[]>;
+  /**
+   * The products of `listProducts` in JSON, inactive ones included, for whoever only hands them on: so many in a part,
+   * with commas between them.
+   */
+  listProductsAsJson(tenantId: string, inPart: number): Promise<Uint8Array[]>;
 }
 
 /** Every record that commands and queries read and write. */

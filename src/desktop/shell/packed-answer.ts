@@ -1,8 +1,8 @@
 import { promisify } from 'node:util';
 import { gzip, type ZlibOptions } from 'node:zlib';
 
-const compress = promisify<string, ZlibOptions, Buffer>(gzip);
-const pack = (json: string) => compress(json, { level: 1 });
+const compress = promisify<string | Uint8Array, ZlibOptions, Buffer>(gzip);
+const pack = (json: string | Uint8Array) => compress(json, { level: 1 });
 
 /**
  * The form in which long answers travel to the page, perhaps packed in another thread: the answer, and after it the rows
@@ -21,17 +21,12 @@ export interface FollowingRows {
 const packFirst = (answer: unknown) => pack(`{"value":${JSON.stringify(answer)}}`);
 
 const ROWS_IN_A_PIECE = 1000;
-/** What the whole window waits for arrives in fewer pieces. */
-const RECORDS_IN_A_PIECE = 5000;
 
-/** The pieces of an answer whose one long list is there as JSON texts, record by record. */
-export async function packRecords(answer: object, field: string, records: readonly string[]): Promise<Uint8Array[]> {
-  const pieces = [await packFirst({ ...answer, [field]: [] })];
-  for (let from = 0; from < records.length; from += RECORDS_IN_A_PIECE) {
-    const rows = records.slice(from, from + RECORDS_IN_A_PIECE).join();
-    pieces.push(await pack(`{"field":${JSON.stringify(field)},"rows":[${rows}]}`));
-  }
-  return pieces;
+/** The pieces of an answer whose one long list is there in JSON, part by part. */
+export function packParts(answer: object, field: string, parts: readonly Uint8Array[]): Promise<Uint8Array[]> {
+  const rowsOf = (part: Uint8Array) =>
+    Buffer.concat([Buffer.from(`{"field":${JSON.stringify(field)},"rows":[`), part, Buffer.from(']}')]);
+  return Promise.all([packFirst({ ...answer, [field]: [] }), ...parts.map((part) => pack(rowsOf(part)))]);
 }
 
 const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > ROWS_IN_A_PIECE;

@@ -84,7 +84,7 @@ export async function catalogueNow() {
 }
 
 /** For the start of the window: the first screen finds a large catalogue already on its way. */
-export const readCatalogueAhead = () => void refresh().catch(() => undefined);
+export const readCatalogueAhead = () => refresh().catch(() => undefined);
 
 /** For the fields of a long list: its screen follows the catalogue, and scrolling reads nothing. */
 export const knownProducts = index;

@@ -61,12 +61,19 @@ export function catalogueRecords(
     getProductBySku: products.getByCode,
     getProductByGtin,
     listProducts: products.listActive('name'),
-    async listProductsAsJson(tenantId) {
-      const stored = sql.rows<{ model_json: string }>(
-        'SELECT model_json FROM core_products WHERE tenant_id = ? ORDER BY name',
+    async listProductsAsJson(tenantId, inPart) {
+      // Joined by the database: as 50,000 texts of their own they would keep the opening window waiting.
+      const parts = sql.rows<{ json: Uint8Array }>(
+        `SELECT CAST(group_concat(model_json ORDER BY name) AS BLOB) AS json
+         FROM (
+           SELECT model_json, name, (row_number() OVER (ORDER BY name) - 1) / CAST(? AS INTEGER) AS part
+           FROM core_products WHERE tenant_id = ?
+         )
+         GROUP BY part ORDER BY part`,
+        inPart,
         tenantId,
       );
-      return stored.map((row) => row.model_json);
+      return parts.map(({ json }) => json);
     },
     listInactiveProductIds: async (tenantId) =>
       sql

@@ -40,3 +40,13 @@ it('gives the first question the answer of the operation itself, and no other', 
   service.tenantId = 'another';
   expect(await late.listCatalogue()).toBeUndefined();
 });
+
+it('hands the catalogue out in parts of its order', async () => {
+  const { readModelStore: store } = service.requireContext();
+  const { tenantId } = service;
+  for (const name of ['queso', 'arroz', 'leche', 'pan', 'café'])
+    await store.saveProduct(aProduct(name, { tenantId, name }));
+  const parts = await store.listProductsAsJson(tenantId, 2);
+  const names = parts.map((part) => JSON.parse(`[${Buffer.from(part)}]`).map(({ name }: { name: string }) => name));
+  expect(names).toEqual([['arroz', 'café'], ['leche', 'pan'], ['queso']]);
+});
