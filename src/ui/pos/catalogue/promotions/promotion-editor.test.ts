@@ -12,7 +12,11 @@ const { push } = await openTestWindow({
   listPromotions: () => stored,
   listCatalogue: () => ({ revision: 1, complete: true, products: [aProduct('arroz', 5)] }),
   listCategories: () => [],
-  listLocations: () => [],
+  listLocations: () =>
+    (['store', 'transit', 'damaged'] as const).map((type) => ({
+      ...{ tenantId: 'shop', locationId: type, code: type, name: type, type, active: true },
+      ...{ createdAt: '', updatedAt: '' },
+    })),
   listPriceLists: () => [],
 });
 await push({ isInitialized: true });
@@ -36,4 +40,9 @@ test('a copy keeps the name that somebody typed; one that tells the offer is mad
   expect(typed?.draft.name).toBe('Aniversario');
   const made = await openCopyOf(aPromotion({ name: 'Todo el catálogo · −15%', value: 15 }));
   expect(made?.draft.name).toBe('');
+});
+
+test('a shop with one place to sell from is not asked where a promotion runs', async () => {
+  const editor = await openCopyOf(aPromotion({ value: 15 }));
+  expect(editor?.locations.map(({ locationId }) => locationId)).toEqual(['store']);
 });

@@ -1,6 +1,7 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
 import { DEFAULT_TIME_ZONE } from '../../../../core/domain/calendar';
 import { overlappingPromotions } from '../../../../core/domain/catalogue/promotions';
+import { isSystemLocation } from '../../../../core/domain/stock/location-model';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { PriceListReadModel } from '../../../../core/types/price-lists';
 import type { ProductReadModel } from '../../../../core/types/products';
@@ -48,7 +49,7 @@ export function usePromotionEditor({ promotionId, cloneFrom }: { promotionId?: s
 
   const { error: loadError } = useReload(
     async () => {
-      const [known, config, ...lists] = await Promise.all([
+      const [known, config, places, lists] = await Promise.all([
         pos.listPromotions(true),
         pos.getTenantConfig().catch(() => null),
         pos.listLocations(false),
@@ -57,7 +58,9 @@ export function usePromotionEditor({ promotionId, cloneFrom }: { promotionId?: s
       ]);
       if (!catalogue.ready.value) throw new Error(catalogue.error.value);
       promotions.value = known;
-      [locations.value, priceLists.value] = lists;
+      // Nothing is sold from the road, nor from among the damaged goods.
+      locations.value = places.filter((place) => !isSystemLocation(place));
+      priceLists.value = lists;
       timeZone.value = config?.timeZone || DEFAULT_TIME_ZONE;
       const now = new Date().toISOString();
       const stored = known.find((promotion) => promotion.promotionId === (promotionId ?? cloneFrom));
