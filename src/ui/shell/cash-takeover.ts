@@ -6,7 +6,7 @@ const TAKEOVER_MS = 60_000;
 
 /**
  * Whether the worker on shift charges into a till that somebody else opened here: what they take enters the other's
- * count. It ends when the owner closes that till, so it is asked again every minute.
+ * count. It ends when that till is closed; a failed answer is made good within a minute.
  */
 export function useCashTakeover() {
   const pos = usePos();
@@ -27,7 +27,7 @@ export function useCashTakeover() {
     if (pos.activeWorker?.userId === userId) takeOver(answer ?? undefined);
   }
 
-  watch([() => pos.activeWorker?.userId, () => pos.workspace], refresh);
+  watch([() => pos.activeWorker?.userId, () => pos.workspace, () => pos.areaVersions.cash_session], refresh);
   let timer: ReturnType<typeof setInterval> | undefined;
   onMounted(() => {
     void refresh();
