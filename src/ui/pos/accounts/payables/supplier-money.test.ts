@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { effectScope } from 'vue';
-import type { NotaConEstado } from '../../../../core/domain/purchasing/credit-note-uses';
+import { effectScope, shallowRef } from 'vue';
+import { type NotaConEstado, notasConEstadoDe } from '../../../../core/domain/purchasing/credit-note-uses';
 import type { SupplierPaymentReadModel, SupplierStatement } from '../../../../core/types/payables';
 import type { PaymentMethod } from '../../../../core/types/tenant-config';
 import { promptCancel, promptConfirm, usePromptState } from '../../../composables/usePrompt';
@@ -93,4 +93,22 @@ it('a note covers no more than what is owed, and is itself the one used up', asy
   settled.form.amount = 1;
   await settled.register();
   expect(settled.error).toBe('Este proveedor no tiene facturas por pagar: la nota queda a favor.');
+});
+
+it('tells what is left when somebody else pays the same invoice, or with the same note, meanwhile', () => {
+  const [charge] = STATEMENT.charges;
+  const creditNotes = [{ supplierId: 's1', supplierReturnId: 'r1', number: 'FC01-9', amount: 90, at: '2026-06-02' }];
+  const statement = shallowRef<SupplierStatement>({ ...STATEMENT, creditNotes });
+  const [note] = notasConEstadoDe(statement.value, String);
+  if (!charge || !note) throw new Error('Nothing to pay with.');
+  const payment = open(() => useSupplierPayment(() => statement.value, charge));
+  const credit = open(() => useSupplierCredit(() => statement.value, { kind: 'apply', note }));
+  expect([payment.owed, credit.most]).toEqual(['Distribuidora · le quedan S/ 300.00 de S/ 300.00', 90]);
+
+  const use = { kind: 'credit_note', amount: 50, createdAt: '2026-06-03', note: 'Nota FC01-9' };
+  statement.value = {
+    ...{ ...statement.value, balance: 250, payments: [use as SupplierPaymentReadModel] },
+    charges: [{ ...charge, paid: 50, open: 250 }],
+  };
+  expect([payment.owed, credit.most]).toEqual(['Distribuidora · le quedan S/ 250.00 de S/ 300.00', 40]);
 });

@@ -42,6 +42,14 @@ export function useSupplierPayment(statement: () => SupplierStatement, ownInvoic
     if (isDeposit.value) return toDeposit.value;
     return invoice.value ? invoice.value.open : statement().balance;
   });
+  /** As the debt stands now: somebody else may be paying it too. */
+  const owed = computed(() => {
+    const { name, balance } = statement();
+    if (ownInvoice && invoice.value)
+      return `${name} · le quedan ${grouped(invoice.value.open)} de ${grouped(invoice.value.amount)}`;
+    const deposit = toDeposit.value > NOTHING_OPEN ? ` · por depositar ${grouped(toDeposit.value)}` : '';
+    return `${name} · a pagar ${grouped(balance)}${deposit}`;
+  });
   const hint = computed(() =>
     isDeposit.value
       ? 'Se deposita en la cuenta del proveedor en el Banco de la Nación. Un pago registrado no se puede anular.'
@@ -89,5 +97,5 @@ export function useSupplierPayment(statement: () => SupplierStatement, ownInvoic
     return recorded !== undefined;
   }
 
-  return proxyRefs({ form, methods, isDeposit, invoice, most, toDeposit, hint, busy, error, pay });
+  return proxyRefs({ form, methods, isDeposit, invoice, most, owed, hint, busy, error, pay });
 }
