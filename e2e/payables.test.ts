@@ -164,9 +164,13 @@ test('two shops settle what one owes the other for goods, and take it back', asy
   await scanInto(page, '7750182000451');
   await page.getByText('El código 7750182000451 no se usa aquí.').waitFor();
   expect([await amount.inputValue(), await balance()]).toEqual(['20', 20]);
+  // More goods arrive meanwhile: the dialog tells the new debt and leaves what it was about to settle.
+  await core.transferStock({ ...from, lines: [{ productId, quantity: 1 }] });
+  await page.getByRole('dialog').getByText('S/ 25.00').waitFor();
+  expect(await amount.inputValue()).toBe('20');
   await press('Registrar compensación');
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
-  expect(await balance()).toBe(0);
+  expect(await balance()).toBe(5);
 
   await page.getByLabel(/^Ver el detalle de/).click();
   await page.getByLabel(/^Abrir CL-/).click();
@@ -175,5 +179,5 @@ test('two shops settle what one owes the other for goods, and take it back', asy
   await page.getByLabel('Motivo').fill('Se registró dos veces');
   await page.keyboard.press('Enter');
   await page.getByText('Anulada', { exact: true }).first().waitFor();
-  expect(await balance()).toBe(20);
+  expect(await balance()).toBe(25);
 });
