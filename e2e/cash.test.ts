@@ -129,7 +129,9 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await press('Movimiento');
   await press('Retiro');
   await page.getByLabel('Monto').fill('12.30');
-  await page.getByLabel('Motivo').fill('Compra de bolsas');
+  await page.keyboard.press('Enter');
+  await page.getByText('El motivo es obligatorio.').waitFor();
+  await page.keyboard.type('Compra de bolsas');
   await press('Registrar');
   await page.getByText('Sacar más de 10 en Efectivo necesita autorización de un supervisor.').waitFor();
   await page.getByLabel('PIN').fill(SONIA.pin);
@@ -159,7 +161,8 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   await count.getByRole('button', { name: 'Cerrar caja' }).click();
   await count.getByText('Falta declarar saldo en yape.').waitFor();
   await look();
-  await count.getByLabel('Saldo en Yape').fill('0');
+  // The cursor has come there.
+  await page.keyboard.type('0');
   await page.keyboard.press('Enter');
   await page.getByText('declarado al cerrar').first().waitFor();
   await look();

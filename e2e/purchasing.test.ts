@@ -287,7 +287,17 @@ test('a supplier among many is picked by keyboard alone', async () => {
     .toBe(true);
   await page.keyboard.press('Enter');
   await dialog.waitFor({ state: 'detached' });
-  expect(await page.getByRole('button', { name: 'Proveedor', exact: true }).innerText()).toContain('Mayorista 35');
+  const field = page.getByRole('button', { name: 'Proveedor', exact: true });
+  expect(await field.innerText()).toContain('Mayorista 35');
+
+  // Another one, from the field's own list: from there the Tab key leads on to the document and its number.
+  await field.focus();
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Buscar', { exact: true }).waitFor();
+  for (const key of ['ArrowUp', 'Enter', 'Tab', 'Tab']) await page.keyboard.press(key);
+  await page.keyboard.type('F001-9');
+  expect(await field.innerText()).toContain('Mayorista 34');
+  expect(await page.getByPlaceholder('Ej. F001-1234').inputValue()).toBe('F001-9');
 });
 
 test('in the smallest window lists show whole columns', async () => {

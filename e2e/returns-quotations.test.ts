@@ -131,7 +131,9 @@ test('a voucher that paid a voided sale finds its way back to its owner', async 
   expect(await page.getByText(code).count()).toBe(0);
   await press(corrected.ventaNueva?.documentNumber ?? '');
   await press('Anular');
-  await page.getByLabel('Motivo de la anulación').fill('Se arrepintió');
+  // The cursor stands where the reason is typed.
+  await page.getByLabel('Motivo de la anulación').waitFor();
+  await page.keyboard.type('Se arrepintió');
   await page.keyboard.press('Enter');
   const notice = page.getByRole('dialog', { name: 'Devuelve el vale a su dueño' });
   await notice.getByText(code).waitFor();

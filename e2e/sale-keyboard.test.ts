@@ -158,6 +158,25 @@ test('a card payment gets its operation number without the mouse', async () => {
   expect(await lastPayments()).toMatchObject([{ methodCode: 'card', reference: '4821' }]);
 });
 
+test('a customer who pays a part by Yape: what is typed after the click takes the place of the whole amount', async () => {
+  await scan(AZUCAR);
+  await press('F2');
+  await page.getByLabel('Monto Yape').click();
+  await page.keyboard.type('1.5');
+  await page.getByLabel('Monto Efectivo').click();
+  await page.keyboard.type('5');
+  await page.getByText('Vuelto').locator('..').getByText('2.50').waitFor();
+  // The first press leads to the operation number that is missing.
+  await press('F2');
+  await page.keyboard.type('77');
+  await press('F2');
+  await expect.poll(cursor).toBe('Buscar producto');
+  expect(await lastPayments()).toMatchObject([
+    { methodCode: 'cash', amount: 2.5 },
+    { methodCode: 'wallet_yape', amount: 1.5, reference: '77' },
+  ]);
+});
+
 test('what is scanned while a question is open changes nothing and answers nothing', async () => {
   await scan(AZUCAR);
   await press('Enter');

@@ -5,3 +5,7 @@ export const vFocus = {
     field?.focus();
   },
 };
+
+/** Who is told that something is missing types it at once. */
+export const focusMissing = (form: HTMLElement | null) =>
+  form?.querySelector<HTMLInputElement>('input[aria-required="true"]:placeholder-shown')?.focus();

@@ -56,6 +56,16 @@ it('says so where a screen has no use for codes, and at once where a dialog has 
   expect(told()).toContain('El código 456 no se usa aquí.');
 });
 
+it('says no longer that a code is of no use once a screen has taken it', async () => {
+  void handScan('123');
+  await vi.advanceTimersByTimeAsync(600);
+  const screen = draw();
+  void handScan('123');
+  await vi.advanceTimersByTimeAsync(0);
+  screen.unmount();
+  expect([taken, told()]).toEqual([['123'], []]);
+});
+
 it('keeps a code from the screen behind a dialog that closes right after it', async () => {
   const screen = draw();
   dialogs = [dialog];

@@ -59,10 +59,14 @@ const SHOWN_MS = 8000;
 /** What became of codes that weren't used, for some seconds: by then the next one may have been scanned. */
 export const scanNotices = reactive(new Map<string, ReturnType<typeof setTimeout>>());
 
+function takeBack(text: string) {
+  clearTimeout(scanNotices.get(text));
+  scanNotices.delete(text);
+}
+
 export function tellOfScan(text: string) {
   clearTimeout(scanNotices.get(text));
-  const end = () => scanNotices.delete(text);
-  scanNotices.set(text, setTimeout(end, SHOWN_MS));
+  scanNotices.set(text, setTimeout(takeBack, SHOWN_MS, text));
 }
 
 const waiting: string[] = [];
@@ -88,7 +92,10 @@ export async function handScan(code: string) {
   if (isHanding) return;
   isHanding = true;
   for (let next = waiting.shift(); next !== undefined; next = waiting.shift()) {
-    if ((await hand(next)) === false) tellOfScan(`El código ${next} no se usa aquí.`);
+    const unused = `El código ${next} no se usa aquí.`;
+    // Who scans it again has gone to where it may be of use.
+    takeBack(unused);
+    if ((await hand(next)) === false) tellOfScan(unused);
   }
   isHanding = false;
 }

@@ -47,6 +47,12 @@ it('leaves the button in sight that adds what the number is for', () => {
   expect(withStrip(220, 90)).toMatchObject({ top: 322, left: 300 });
 });
 
+it('covers the strip of a field as wide as the window rather than have lower keys', () => {
+  const field = { ...fieldAt(280, 20), right: 920 };
+  const strip = { ...field, top: field.top - 80, bottom: field.bottom + 80 };
+  expect(panelPosition(field, 940, 600, { strip })).toEqual({ top: 328, left: 20, height: 270 });
+});
+
 it('never covers its field, and has keys for fingers in any window of at least 600 px', () => {
   const someBox = (width: number, height: number) =>
     fc

@@ -40,7 +40,8 @@ const covers = ({ top, left, height }: Place, field: Box) =>
  * Never over the field: a finger that touches it again would hit a key. Beside the dialog, whose other fields and buttons
  * are needed too, where it leaves the room. Else below the field and its strip, else above them, else as low as the
  * window allows: there beside the strip, or at least over the product's name rather than over the buttons that step down
- * from this number and add the product. Where all of that fails, the keys are as low as the room beside the field.
+ * from this number and add the product. Where all of that fails it covers the strip, and in a low window the keys are as
+ * low as the room beside the field.
  */
 export function panelPosition(
   field: Box,
@@ -56,6 +57,8 @@ export function panelPosition(
     { top: lowest, left: strip.left - GAP - PANEL.width },
     { top: lowest, left: field.left - STEPPER - PANEL.width },
     { top: lowest, left: field.right + GAP },
+    { top: field.bottom + GAP, left },
+    { top: field.top - GAP - PANEL.height, left },
   ];
   // At the very edge of the window if need be: a few pixels more would hide what is typed first in a field.
   if (dialog && PANEL.width - dialog.left <= COVERED) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PurchaseReceipt, ReceiptTransfer } from '../../../../core/types/receipts';
 import { aReceiptLine, aSaleReceipt } from '../testing';
-import { lineRows, soldWithoutStock } from './receipt-lines';
+import { igvLabel, lineRows, soldWithoutStock } from './receipt-lines';
 
 const money = { sym: 'S/', grouped: (amount: number) => `S/ ${amount.toFixed(2)}` };
 
@@ -81,4 +81,14 @@ test('a delivery counts in what was bought and in what it holds', () => {
       priceNotes: [{ text: expect.stringMatching(/^por /), tone: 'unit' }],
     },
   ]);
+});
+
+test.each([
+  ['IGV (18%)', { subtotal: 100, taxTotal: 18 }],
+  ['IGV (18%)', { subtotal: 0.42, taxTotal: 0.08 }],
+  ['IGV (18%)', { subtotal: 0.08, taxTotal: 0.02 }],
+  ['IGV (9%)', { subtotal: 200, taxTotal: 18 }],
+  ['IGV', { subtotal: 100, taxTotal: 0 }],
+])('%s of %o', (label, totals) => {
+  expect(igvLabel(aSaleReceipt(totals))).toBe(label);
 });

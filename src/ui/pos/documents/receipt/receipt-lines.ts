@@ -1,6 +1,7 @@
 import { formatoPrecio } from '../../../../core/domain/catalogue/product-model';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
 import { roundQuantity } from '../../../../core/domain/rounding';
+import { IGV_STANDARD_RATE } from '../../../../core/domain/tax';
 import type {
   PurchaseReceipt,
   PurchaseReceiptLine,
@@ -121,3 +122,10 @@ export const soldWithoutStock = ({ lines }: SaleReceipt) =>
     const quantity = `${pending > 0 ? pending : provisionalQuantity} ${unitOnPaper(baseUnitCode || unitCode)}`;
     return [{ name, quantity, covered: pending <= 0 }];
   });
+
+/** Each line is rounded to cents, which alone would make 19% of a few rolls' IGV. */
+export function igvLabel({ subtotal, taxTotal, lines }: ReceiptDetail) {
+  if (!(subtotal > 0 && taxTotal > 0)) return 'IGV';
+  const isStandard = Math.abs(taxTotal - subtotal * IGV_STANDARD_RATE) < 0.01 * lines.length;
+  return `IGV (${Math.round((isStandard ? IGV_STANDARD_RATE : taxTotal / subtotal) * 100)}%)`;
+}
