@@ -1,6 +1,6 @@
 import { isRecord } from '../../domain/kinds';
 import type { Area } from '../../types/areas';
-import type { EventContents, EventType } from '../../types/event-contents';
+import type { Edited, EventContents, EventType } from '../../types/event-contents';
 import type { DomainEvent } from '../../types/events';
 import type { ReadModelStore } from '../../types/read-model-store';
 
@@ -123,6 +123,14 @@ interface Listed extends Owned {
   updatedAt: string;
 }
 
+/** What somebody else changed of the record meanwhile stays. */
+function afterEdit<Model extends Owned>(known: Model, { changed, ...told }: Edited<Model>): Model {
+  if (!Array.isArray(changed)) return told as unknown as Model;
+  const kept = Object.entries(known).filter(([field]) => !changed.includes(field));
+  const edited = Object.entries(told).filter(([field]) => changed.includes(field));
+  return Object.fromEntries([...kept, ...edited]) as Model;
+}
+
 /**
  * The projectors of records whose creation and updates tell all that people enter of them, so that a field they leave
  * out is gone.
@@ -142,7 +150,7 @@ export function listedRecord<Model extends Listed>(
     return true;
   };
   const updated = changes<Model, object>(shelf, {}, (known, _, event) => ({
-    ...wholeRecord(event.payload, expected, event),
+    ...afterEdit(known, wholeRecord(event.payload, expected, event)),
     active: known.active,
     createdAt: known.createdAt,
     updatedAt: event.deviceTs,
