@@ -1,5 +1,6 @@
 import type { SqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
 import { sqliteCoreContext } from '../src/core/adapters/sqlite/context';
+import { DAY_MS } from '../src/core/domain/calendar';
 import { expectedCash } from '../src/core/domain/cash/cash-breakdown';
 import type { Actor, RoleCode } from '../src/core/types/actor';
 import type { CashSessionReadModel } from '../src/core/types/cash';
@@ -41,7 +42,6 @@ export const CASHIER = signedBy('cashier', 'cashier-01');
 export const ADMIN = signedBy('admin', 'supervisor-01');
 const admin = { actor: ADMIN, ...TILL };
 
-const DAY_MS = 86_400_000;
 const HOUR_MS = DAY_MS / 24;
 const SALES_A_DAY = 160;
 /** Of a sale, on average. */

@@ -152,7 +152,12 @@ test.each(Object.entries(SCREENS))(
     await page.locator('.kpend').filter({ visible: true }).waitFor();
     const [acts = []] = fc.sample(fc.array(act, { minLength: 12, maxLength: 12 }), 1);
     const expected = { Arroz: 0, Leche: 0 };
-    let waiting: { name: 'Arroz' | 'Leche'; quantity: number } | undefined = { name: 'Arroz', quantity: 1 };
+    /** There the same goods once more are one more of them. */
+    const isCounted = kind === 'count' || kind === 'adjustment';
+    let waiting: { name: 'Arroz' | 'Leche'; quantity: number; typed?: true } | undefined = {
+      name: 'Arroz',
+      quantity: 1,
+    };
     const finish = () => {
       if (waiting) expected[waiting.name] += waiting.quantity;
       waiting = undefined;
@@ -164,10 +169,15 @@ test.each(Object.entries(SCREENS))(
         if (!waiting || waiting.quantity > 1) continue;
         await page.keyboard.type(String(done.typed), { delay: 80 });
         waiting.quantity = done.typed;
+        waiting.typed = true;
         continue;
       }
       if ('scanned' in done) await scanInto(page, CODES[done.scanned]);
       else await page.keyboard.press('Enter', { delay: 80 });
+      if (isCounted && 'scanned' in done && done.scanned === waiting?.name && !waiting.typed) {
+        waiting.quantity += 1;
+        continue;
+      }
       finish();
       if (!('scanned' in done)) continue;
       if (done.scanned === 'nobody') await page.getByText(`con el código ${CODES.nobody}.`).waitFor();

@@ -1,7 +1,7 @@
 import type { CashLedgerEntry, CashMethodBreakdown, CashSessionReadModel, MethodAmount } from '../../types/cash';
 import type { PaymentMethod } from '../../types/tenant-config';
 import { roundMoney } from '../rounding';
-import { computeShiftBalances, defaultCashMethod, hasShiftBalance, isCashMethod } from './cash-sessions';
+import { computeShiftBalances, defaultCashMethod, hasShiftBalance, isCashMethod, takesMoneyOut } from './cash-sessions';
 
 /** Takes the money that names no method. */
 const defaultCashCode = (methods: readonly PaymentMethod[]) => defaultCashMethod(methods)?.code ?? 'cash';
@@ -50,4 +50,19 @@ export const expectedCash = (breakdown: readonly CashMethodBreakdown[]) =>
 export function countedCash(breakdown: readonly CashMethodBreakdown[], drawerAmount: number) {
   const counts = breakdown.filter(isCashMethod).flatMap(({ countedAmount }) => countedAmount ?? []);
   return roundMoney(counts.length > 0 ? counts.reduce((sum, amount) => sum + amount, 0) : drawerAmount);
+}
+
+/** What the drawer should hold, from a ledger alone, for readers that only know which methods are cash. */
+export function efectivoDelTurno(
+  ledger: readonly CashLedgerEntry[],
+  openingCash: number,
+  isCash: (methodCode: string) => boolean,
+) {
+  let cash = openingCash;
+  for (const entry of ledger) {
+    if (entry.otherTill || entry.voided) continue;
+    const parts = entry.methods?.length ? entry.methods.filter(({ code }) => isCash(code)) : [entry];
+    for (const { amount } of parts) cash += takesMoneyOut(entry) ? -amount : amount;
+  }
+  return roundMoney(cash);
 }

@@ -3,13 +3,10 @@ import { aSale } from '../../testing/records';
 import type { CashMovement } from '../../types/cash';
 import type { SaleReturnReadModel } from '../../types/returns';
 import type { SalePayment } from '../../types/sales';
-import { DEFAULT_PAYMENT_METHODS } from '../sales/payment-methods';
-import { buildCashMethodBreakdown, expectedCash } from './cash-breakdown';
+import { efectivoDelTurno } from './cash-breakdown';
 import { buildCashSessionLedger } from './cash-ledger';
 
 const session = { sessionId: 's', terminalId: 'till-1' };
-const drawerAfter = (ledger: ReturnType<typeof buildCashSessionLedger>, openedAmount: number) =>
-  expectedCash(buildCashMethodBreakdown({ openedAmount }, DEFAULT_PAYMENT_METHODS, ledger));
 const at = (hour: number) => `2026-03-01T${String(hour).padStart(2, '0')}:00:00.000Z`;
 
 const payment = (hour: number, amount: number, methodCode = 'cash', more: Partial<SalePayment> = {}): SalePayment => ({
@@ -100,7 +97,7 @@ it('shows advances apart, each payment once', () => {
     ['Venta V-01-000001', 30, undefined],
     ['Adelanto AD-01-000001', 25, true],
   ]);
-  expect(drawerAfter(ledger, 0)).toBe(105);
+  expect(efectivoDelTurno(ledger, 0, (code) => code === 'cash')).toBe(105);
 });
 
 it('lets a return stand for the money it took out, and for nothing else', () => {
@@ -126,5 +123,5 @@ it('lets a return stand for the money it took out, and for nothing else', () => 
     ['cash_out', 'Devolución NC-01-0000012', 5, undefined],
     ['cash_out', 'Hielo', 6, undefined],
   ]);
-  expect(drawerAfter(ledger, 100)).toBe(55);
+  expect(efectivoDelTurno(ledger, 100, (code) => code === 'cash')).toBe(55);
 });

@@ -1,10 +1,9 @@
 import type { WorkSessionRow } from '../../types/attendance';
 import type { DomainEvent } from '../../types/events';
 import type { DiaSemana, Horario, Turno } from '../../types/schedules';
-import { DEFAULT_TIME_ZONE } from '../calendar';
 import { roundTo } from '../rounding';
 import { newestFirst } from '../text';
-import { enZona } from './schedules';
+import { enZona, ZONA_POR_DEFECTO } from './schedules';
 
 /** What either attendance event may carry; other tills leave some of it out, or say null. */
 interface ClockPayload {
@@ -51,7 +50,7 @@ export function puntualidad({
   timeZone?: string | null;
 }): { turno: Turno; minutosTarde: number } | undefined {
   if (!horario) return undefined;
-  const { dia, minutos } = enZona(clockInAt, timeZone || DEFAULT_TIME_ZONE);
+  const { dia, minutos } = enZona(clockInAt, timeZone || ZONA_POR_DEFECTO);
 
   const lastNight = horario[(dia === 1 ? 7 : dia - 1) as DiaSemana];
   if (lastNight) {

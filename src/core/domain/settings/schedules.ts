@@ -1,9 +1,11 @@
 import type { RoleCode } from '../../types/actor';
 import type { DiaSemana, Horario, Turno } from '../../types/schedules';
-import { localDayAndTime, utcToZonedDay } from '../calendar';
+import { DEFAULT_TIME_ZONE, localDayAndTime, utcToZonedDay } from '../calendar';
 
 /** Minutes of tolerance around a schedule. */
 export const MARGEN_HORARIO_MIN = 15;
+
+export const ZONA_POR_DEFECTO = DEFAULT_TIME_ZONE;
 
 export const NOMBRE_DIA: Readonly<Record<DiaSemana, string>> = {
   1: 'lunes',

@@ -1,4 +1,4 @@
-import { MOST_DAYS } from '../../domain/calendar';
+import { DAY_MS, MOST_DAYS } from '../../domain/calendar';
 import { lotesPorProductoYAlmacen } from '../../domain/catalogue/perishables';
 import { positionKey, sumBy } from '../../domain/quantity-map';
 import {
@@ -22,8 +22,6 @@ import type {
 } from '../../types/reorder';
 import type { StockQuantity } from '../../types/stock';
 import type { DemandPlanning } from '../../types/tenant-config';
-
-const DAY_MS = 86_400_000;
 
 /** The days to reckon with: those of the question, else the business's own, however many an older till stored. */
 function planningOf(params: DemandParams, own?: DemandParams): DemandPlanning {

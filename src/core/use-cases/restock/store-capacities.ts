@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../domain/calendar';
 import { DomainError } from '../../domain/domain-error';
 import { sumBy } from '../../domain/quantity-map';
 import { buildReorderRuleModel } from '../../domain/restock/reorder-rules';
@@ -18,8 +19,6 @@ import { saveReorderRules } from './reorder-rules';
 import { ownedStockAt, requireRestockSite } from './store-restock';
 
 const DAYS_LOOKED_AT = 30;
-const DAY_MS = 86_400_000;
-
 /** How much of each product fits on a site's shop floor, with what its last month says about it. */
 export async function getStoreCapacities(core: CoreContext, { actor, siteId }: SiteQuery): Promise<StoreCapacities> {
   requireMinimumRole(actor, 'supervisor', 'view store capacities');

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../domain/calendar';
 import { roundQuantity } from '../../domain/rounding';
 import { computeProductLedger, newestRows } from '../../domain/stock/kardex';
 import { mapaDeDocumentos } from '../../domain/stock/traceability';
@@ -16,8 +17,6 @@ import type { ProductLedger, ProductLedgerRow } from '../../types/kardex';
 import type { ReadModelStore } from '../../types/read-model-store';
 import type { StockMovementReadModel, StockQuantity } from '../../types/stock';
 import { documentsBehind } from '../documents-behind';
-
-const DAY_MS = 86_400_000;
 
 /** From here on goods count as expiring. */
 const EXPIRING_DAYS = 30;

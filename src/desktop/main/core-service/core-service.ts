@@ -27,7 +27,7 @@ import { HeavyReader } from './heavy-reads';
 import { keepLogShort } from './log-keeper';
 import { seedAtStart } from './practice';
 import { refreshCashierCache } from './shift';
-import { backendConnectionOf, TerminalSettingsStore, UNBOUND_LOCATION, UNNAMED_TERMINAL } from './terminal-settings';
+import { backendConnectionOf, TERMINAL_ID, TerminalSettingsStore, UNBOUND_LOCATION } from './terminal-settings';
 
 const TENANT_ID = 'tenant-demo';
 
@@ -100,7 +100,7 @@ export class CoreService {
   practiceWork: Promise<unknown> = Promise.resolve();
   practiceEnabled = true;
 
-  terminalId = UNNAMED_TERMINAL;
+  terminalId = TERMINAL_ID;
   locationId = UNBOUND_LOCATION;
   paymentMethods: PaymentMethod[] = DEFAULT_PAYMENT_METHODS.map((method) => ({ ...method }));
   emissionPoints: EmissionPoint[] = [];

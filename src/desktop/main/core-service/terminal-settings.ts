@@ -4,7 +4,7 @@ import type { Workspace } from '../../../core/types/snapshot';
 import { readJsonFile, writeJsonFile } from './json-file';
 
 /** A terminal to which no backend has given a name. */
-export const UNNAMED_TERMINAL = 'terminal-01';
+export const TERMINAL_ID = 'terminal-01';
 /** A terminal that works from no location yet. */
 export const UNBOUND_LOCATION = '';
 

@@ -2,7 +2,7 @@ import type { SqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters'
 import { resolveBoundLocation } from '../core-service/bound-location';
 import type { CoreService } from '../core-service/core-service';
 import { failureText } from '../core-service/failure-text';
-import { type BackendConnection, backendConnectionOf, UNNAMED_TERMINAL } from '../core-service/terminal-settings';
+import { type BackendConnection, backendConnectionOf, TERMINAL_ID } from '../core-service/terminal-settings';
 import { arrancarSyncMaestro } from '../master-catalogue/master-download';
 import { FiscalIdentity } from './fiscal-identity';
 import { HttpPullClient, HttpSyncClient } from './http-clients';
@@ -15,9 +15,9 @@ export function terminalIdOf(token: string) {
   try {
     const claims: unknown = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'));
     const subject = typeof claims === 'object' && claims !== null && 'sub' in claims ? claims.sub : undefined;
-    return typeof subject === 'string' && subject ? `t-${subject.slice(0, 8)}` : UNNAMED_TERMINAL;
+    return typeof subject === 'string' && subject ? `t-${subject.slice(0, 8)}` : TERMINAL_ID;
   } catch {
-    return UNNAMED_TERMINAL;
+    return TERMINAL_ID;
   }
 }
 

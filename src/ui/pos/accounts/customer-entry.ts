@@ -1,8 +1,7 @@
+import { DAY_MS } from '../../../core/domain/calendar';
 import type { CustomerCharge, CustomerPayment, StoreCreditMovement } from '../../../core/types/customers';
 import type { PaymentLook } from '../../composables/payment-looks';
 import { dueBadge } from './due-badge';
-
-const DAY_MS = 86_400_000;
 
 /** Nothing for a shop that sells on credit without terms. */
 export const dueBadgeOf = ({ date, dueDate }: Pick<CustomerCharge, 'date' | 'dueDate'>, now: number) =>

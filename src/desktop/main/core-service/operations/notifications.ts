@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../../core/domain/calendar';
 import {
   buildNotificationFeed,
   canSeeNotification,
@@ -9,8 +10,6 @@ import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { NotificationsOperations } from '../../../../core/types/operations/notifications';
 import type { CoreService } from '../core-service';
 import { keptAnswer, latestPurchase, thisHour } from '../kept-answer';
-
-const DAY_MS = 86_400_000;
 
 export const notifications = (service: CoreService): Asynchronous<NotificationsOperations> => {
   const { alertsNow, lastAlerts } = keptAlerts(service);

@@ -1,8 +1,7 @@
+import { DAY_MS } from '../../../../core/domain/calendar';
 import { layawayDueDate } from '../../../../core/domain/sales/commitments';
 import type { SaleReceipt } from '../../../../core/types/receipts';
 import { dayText } from '../../../composables/moments';
-
-const DAY_MS = 86_400_000;
 
 export interface Plazo {
   vencida: boolean;

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../../core/domain/calendar';
 import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import type { ReceiptDetail, ReceiptPayment, SaleReceipt } from '../../../../core/types/receipts';
@@ -6,8 +7,6 @@ import type { PaymentMethodKind } from '../../../../core/types/tenant-config';
 /* What can still be done with a document. The core has the last word; here nothing is offered that it would refuse. */
 
 const MINUTE_MS = 60_000;
-const DAY_MS = 86_400_000;
-
 /** SUNAT takes the baja of a boleta for a week. */
 const BAJA_DAYS = 7;
 /** A sale that has waited an hour for its number is printed without it. */

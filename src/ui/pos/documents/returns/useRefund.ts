@@ -1,6 +1,6 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import { creditMethodCodes } from '../../../../core/domain/accounts/receivables';
-import { buildCashMethodBreakdown, expectedCash } from '../../../../core/domain/cash/cash-breakdown';
+import { efectivoDelTurno } from '../../../../core/domain/cash/cash-breakdown';
 import { isCashMethod } from '../../../../core/domain/cash/cash-sessions';
 import { cargoPorReposicion, repartirReembolso, withinDebt } from '../../../../core/domain/documents/refund-split';
 import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
@@ -110,7 +110,9 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
       const session = await pos.findOpenCashSession();
       if (!session) return;
       const ledger = await pos.getCashSessionLedger(session.sessionId);
-      drawerCash.value = expectedCash(buildCashMethodBreakdown(session, pos.paymentMethods, ledger));
+      const { openedAmounts, openedAmount = 0 } = session;
+      const inDrawers = openedAmounts?.filter(({ methodCode }) => isInDrawer(methodCode)).map(({ amount }) => amount);
+      drawerCash.value = efectivoDelTurno(ledger, inDrawers ? sumMoney(inDrawers) : openedAmount, isInDrawer);
     } catch (failure) {
       console.error('[DevolucionDoc] drawer:', failure);
     }

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../../core/domain/calendar';
 import type {
   SupplierReturnReason,
   SupplierReturnResolution,
@@ -58,8 +59,6 @@ export function quePasoConElReclamo(kind: SupplierReturnResolution, goodsReturne
   const goods = goodsReturned ? 'Devolvió el aparato sin reparar: entró a «Dañados».' : 'Se quedó con el aparato.';
   return `${moved} ${goods}`;
 }
-
-const DAY_MS = 86_400_000;
 
 /** How long the supplier has had the goods: "12 días". */
 export function daysWaited(createdAt: string, now = Date.now()) {
