@@ -11,7 +11,7 @@ import type { InventoryTakeReadModel } from './inventory-takes';
 import type { InitialLoadMark, LocationReadModel } from './locations';
 import type { NotificationRecord } from './notifications';
 import type { SupplierCreditEntryReadModel, SupplierPaymentReadModel } from './payables';
-import type { PriceListReadModel } from './price-lists';
+import type { AgreedPrice, PriceListReadModel } from './price-lists';
 import type { ProductReadModel } from './products';
 import type { PromotionReadModel } from './promotions';
 import type { LandedCostEvents, PurchaseEvents, PurchaseOrderEvents, SupplierInvoiceEvents } from './purchase-events';
@@ -103,7 +103,8 @@ export interface EventContents {
   };
   price_list: {
     PriceListCreated: Entered<PriceListReadModel>;
-    PriceListUpdated: Edited<Entered<PriceListReadModel>>;
+    /** `agreed`: the prices that the edit set or took off. */
+    PriceListUpdated: Edited<Entered<PriceListReadModel>> & { agreed?: AgreedPrice[] };
     PriceListActivated: { priceListId: string };
     PriceListDeactivated: { priceListId: string };
   };

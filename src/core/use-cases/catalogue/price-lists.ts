@@ -1,4 +1,4 @@
-import { normalizeAdjustmentPct, normalizePriceListItems } from '../../domain/catalogue/price-lists';
+import { agreedAnew, normalizeAdjustmentPct, normalizePriceListItems } from '../../domain/catalogue/price-lists';
 import { DomainError } from '../../domain/domain-error';
 import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
@@ -57,6 +57,7 @@ export function updatePriceList(core: CoreContext, command: UpdatePriceListComma
     return savePriceList(core, command, 'PriceListUpdated', changed, {
       ...enteredFields(changed),
       changed: editedFields(list, changed),
+      agreed: agreedAnew(list.items, changed.items),
     });
   });
 }

@@ -55,6 +55,26 @@ const EDITS: Record<string, Edits> = {
     read: (till, id) => till.readModelStore.getPriceListById(id),
     both: { adjustmentPct: -5, items: [{ salePrice: 8 }] },
   },
+  'prices agreed for two products of a list': {
+    begin: async (till) => {
+      const items = ['leche', 'azucar'].map((productId) => ({ productId, unitCode: 'NIU', salePrice: 5 }));
+      return (await createPriceList(till, { ...by(till), code: 'M', name: 'Mayor', items })).priceListId;
+    },
+    one: (till, priceListId) => {
+      const items = [{ productId: 'leche', unitCode: 'NIU', salePrice: 4 }];
+      return updatePriceList(till, { ...by(till), priceListId, items });
+    },
+    other: async (till, priceListId) => {
+      const { items = [] } = (await till.readModelStore.getPriceListById(priceListId)) ?? {};
+      const agreed = { productId: 'arroz', unitCode: 'NIU', salePrice: 8 };
+      return updatePriceList(till, { ...by(till), priceListId, items: [...items, agreed] });
+    },
+    read: async (till, id) => {
+      const list = await till.readModelStore.getPriceListById(id);
+      return { prices: list?.items.map(({ productId, salePrice }) => `${productId} ${salePrice}`).sort() };
+    },
+    both: { prices: ['arroz 8', 'leche 4'] },
+  },
   'the name and the telephone of a supplier': {
     one: (till) => updateSupplier(till, { ...by(till), supplierId: 'lima', name: 'Lima SAC' }),
     other: (till) => updateSupplier(till, { ...by(till), supplierId: 'lima', phone: '999' }),
