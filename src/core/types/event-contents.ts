@@ -11,7 +11,7 @@ import type { InventoryTakeReadModel } from './inventory-takes';
 import type { InitialLoadMark, LocationReadModel } from './locations';
 import type { NotificationRecord } from './notifications';
 import type { SupplierCreditEntryReadModel, SupplierPaymentReadModel } from './payables';
-import type { AgreedPrice, PriceListReadModel } from './price-lists';
+import type { PriceListReadModel } from './price-lists';
 import type { ProductReadModel } from './products';
 import type { PromotionReadModel } from './promotions';
 import type { LandedCostEvents, PurchaseEvents, PurchaseOrderEvents, SupplierInvoiceEvents } from './purchase-events';
@@ -33,9 +33,10 @@ export type Entered<Model> = Omit<Model, 'tenantId' | 'active' | 'createdAt' | '
 
 /**
  * A record after an edit, and the names of the fields that the edit changed: of the others the sender may know less than
- * whoever hears of it. Older terminals don't tell.
+ * whoever hears of it. `entries` are the keys of what it touched in the record's list of prices. Older terminals tell
+ * neither.
  */
-export type Edited<Content> = Content & { changed?: string[] };
+export type Edited<Content> = Content & { changed?: string[]; entries?: string[] };
 
 /** Null tells the other terminals that the field was removed. */
 type Removable<Model, Field extends keyof Model> = Omit<Model, Field> & { [Name in Field]: Model[Name] | null };
@@ -103,8 +104,7 @@ export interface EventContents {
   };
   price_list: {
     PriceListCreated: Entered<PriceListReadModel>;
-    /** `agreed`: the prices that the edit set or took off. */
-    PriceListUpdated: Edited<Entered<PriceListReadModel>> & { agreed?: AgreedPrice[] };
+    PriceListUpdated: Edited<Entered<PriceListReadModel>>;
     PriceListActivated: { priceListId: string };
     PriceListDeactivated: { priceListId: string };
   };

@@ -8,9 +8,6 @@ export interface PriceListItem {
   salePrice: number;
 }
 
-/** Which price was agreed. */
-export type AgreedPrice = Pick<PriceListItem, 'productId' | 'unitCode'>;
-
 /** What a group of customers pays: agreed prices, and a percentage on everything else. */
 export interface PriceListReadModel {
   tenantId: string;

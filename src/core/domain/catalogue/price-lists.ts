@@ -1,4 +1,4 @@
-import type { AgreedPrice, PriceListItem, PriceListReadModel } from '../../types/price-lists';
+import type { PriceListItem, PriceListReadModel } from '../../types/price-lists';
 import { DomainError } from '../domain-error';
 import { roundTo } from '../rounding';
 import { roundLikePrice } from './product-model';
@@ -16,34 +16,16 @@ export function normalizePriceListItems(items: readonly PriceListItem[] = []): P
     if (!Number.isFinite(salePrice) || salePrice <= 0) {
       throw new DomainError('El precio pactado debe ser mayor a cero.');
     }
-    const key = JSON.stringify([productId, unitCode]);
+    const key = agreedPriceKey({ productId, unitCode });
     if (seen.has(key)) throw new DomainError('Hay dos precios pactados para el mismo producto y unidad.');
     seen.add(key);
     return { productId, unitCode, salePrice };
   });
 }
 
-const keyOf = ({ productId, unitCode }: AgreedPrice) => JSON.stringify([productId, unitCode]);
-const byKey = <Item extends AgreedPrice>(items: readonly Item[]) => new Map(items.map((item) => [keyOf(item), item]));
-
-/** The prices that an edit set, changed or took off. */
-export function agreedAnew(before: readonly PriceListItem[], after: readonly PriceListItem[]): AgreedPrice[] {
-  const [old, edited] = [byKey(before), byKey(after)];
-  return [...new Map([...old, ...edited])]
-    .filter(([key]) => old.get(key)?.salePrice !== edited.get(key)?.salePrice)
-    .map(([, { productId, unitCode }]) => ({ productId, unitCode }));
-}
-
-/** The prices after an edit whose author may not have heard of others: those that it left alone stay. */
-export function withAgreedAnew(
-  known: readonly PriceListItem[],
-  edited: readonly PriceListItem[],
-  agreed: readonly AgreedPrice[],
-): PriceListItem[] {
-  const [here, told, anew] = [byKey(known), byKey(edited), byKey(agreed)];
-  const listed = edited.flatMap((item) => (anew.has(keyOf(item)) ? item : (here.get(keyOf(item)) ?? [])));
-  return [...listed, ...known.filter((item) => !anew.has(keyOf(item)) && !told.has(keyOf(item)))];
-}
+/** By what an agreed price is known within its list. */
+export const agreedPriceKey = ({ productId, unitCode }: Pick<PriceListItem, 'productId' | 'unitCode'>) =>
+  JSON.stringify([productId, unitCode]);
 
 export function normalizeAdjustmentPct(value?: number | null): number {
   const pct = roundTo(Number(value ?? 0), 2);

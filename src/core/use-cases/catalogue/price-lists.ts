@@ -1,5 +1,6 @@
-import { agreedAnew, normalizeAdjustmentPct, normalizePriceListItems } from '../../domain/catalogue/price-lists';
+import { agreedPriceKey, normalizeAdjustmentPct, normalizePriceListItems } from '../../domain/catalogue/price-lists';
 import { DomainError } from '../../domain/domain-error';
+import { editedEntries } from '../../domain/edited-entries';
 import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
@@ -57,7 +58,7 @@ export function updatePriceList(core: CoreContext, command: UpdatePriceListComma
     return savePriceList(core, command, 'PriceListUpdated', changed, {
       ...enteredFields(changed),
       changed: editedFields(list, changed),
-      agreed: agreedAnew(list.items, changed.items),
+      entries: editedEntries(list.items, changed.items, agreedPriceKey),
     });
   });
 }

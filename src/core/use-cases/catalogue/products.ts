@@ -8,6 +8,7 @@ import {
 } from '../../domain/catalogue/product-model';
 import { unitPhrase } from '../../domain/catalogue/unit-catalog';
 import { DomainError } from '../../domain/domain-error';
+import { editedEntries } from '../../domain/edited-entries';
 import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
@@ -150,7 +151,8 @@ const saveProduct = <Type extends EventType<'product'>>(
 /** What other terminals need to follow a change: all but the base unit, which never changes, and the states. */
 function afterEdit(before: ProductReadModel, product: ProductReadModel) {
   const { baseUnitCode, ...fields } = enteredFields(product);
-  return { ...fields, changed: editedFields(before, product) };
+  const units = editedEntries(before.presentations, product.presentations, ({ unitCode }) => unitCode);
+  return { ...fields, changed: editedFields(before, product), entries: units };
 }
 
 const skuTaken = (sku: string) => new DomainError(`Ya existe un producto con el SKU "${sku}".`);

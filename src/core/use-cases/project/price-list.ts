@@ -1,7 +1,7 @@
-import { withAgreedAnew } from '../../domain/catalogue/price-lists';
-import type { EventContents } from '../../types/event-contents';
+import { agreedPriceKey } from '../../domain/catalogue/price-lists';
+import { withEditedEntries } from '../../domain/edited-entries';
 import type { PriceListReadModel } from '../../types/price-lists';
-import { listedRecord, type Projection, type Projector, read } from './projection';
+import { listedRecord, type Projection } from './projection';
 
 const { created, updated, activated, deactivated } = listedRecord<PriceListReadModel>(
   {
@@ -10,22 +10,13 @@ const { created, updated, activated, deactivated } = listedRecord<PriceListReadM
     save: (store, priceList) => store.savePriceList(priceList),
   },
   { priceListId: 'text', code: 'text', name: 'text', adjustmentPct: 'number', items: 'records' },
+  ({ items }, { items: edited, entries }) =>
+    entries ? { items: withEditedEntries(items, edited, entries, agreedPriceKey) } : {},
 );
-
-/** Two people may agree prices in one list at terminals that can't see each other. */
-const pricesAgreed: Projector<EventContents['price_list']['PriceListUpdated']> = async (store, event) => {
-  const told = read<EventContents['price_list']['PriceListUpdated']>(event.payload, {
-    priceListId: 'text',
-    items: 'records',
-  });
-  const known = told.agreed && (await store.getPriceListById(told.priceListId));
-  const items = known ? withAgreedAnew(known.items, told.items, told.agreed ?? []) : told.items;
-  return updated(store, { ...event, payload: { ...told, items } });
-};
 
 export const priceList: Projection<'price_list'> = {
   PriceListCreated: created,
-  PriceListUpdated: pricesAgreed,
+  PriceListUpdated: updated,
   PriceListActivated: activated,
   PriceListDeactivated: deactivated,
 };

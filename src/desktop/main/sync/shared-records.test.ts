@@ -36,6 +36,15 @@ const EDITS: Record<string, Edits> = {
     read: (till) => till.readModelStore.getProductById('arroz'),
     both: { presentations: [{ salePrice: 12 }, {}], name: 'Arroz extra', gtin: '7750001' },
   },
+  'the price of a unit and that of a box': {
+    one: (till) => updateProduct(till, { ...by(till), productId: 'arroz', salePrice: 12 }),
+    other: (till) => {
+      const box = { unitCode: 'BX', conversionFactor: 12, salePrice: 90, gtin: '7750002' };
+      return updateProduct(till, { ...by(till), productId: 'arroz', presentations: [box] });
+    },
+    read: (till) => till.readModelStore.getProductById('arroz'),
+    both: { presentations: [{ salePrice: 12 }, { salePrice: 90, gtin: '7750002' }] },
+  },
   'the credit limit of a customer and where the till delivers': {
     begin: async (till) =>
       (await createCustomer(till, { ...by(till), code: 'R', name: 'Rosa', phone: '9' })).customerId,
