@@ -2,6 +2,7 @@ import type { Area } from '../types/areas';
 import type { Entered, EventContents, EventType } from '../types/event-contents';
 import type { DomainEvent, EventDraft } from '../types/events';
 import type { Clock, IdGenerator } from '../types/ports';
+import { canonicalJson } from './canonical-json';
 
 /**
  * Device time of what every terminal derives by itself and that must come out the same everywhere, and version of a
@@ -22,6 +23,13 @@ export const enteredFields = <
   updatedAt,
   ...entered
 }: Model): Entered<Model> => entered;
+
+/** The names of the fields that an edit of such a record changed. */
+export function editedFields<Model extends Parameters<typeof enteredFields>[0]>(before: Model, after: Model) {
+  const [old, edited] = [before, after].map((record) => new Map(Object.entries(enteredFields(record))));
+  const names = new Set([...(old?.keys() ?? []), ...(edited?.keys() ?? [])]);
+  return [...names].filter((name) => canonicalJson(old?.get(name)) !== canonicalJson(edited?.get(name)));
+}
 
 export function buildEventFactory(idGenerator: IdGenerator, clock: Clock) {
   return <Name extends Area, Type extends EventType<Name>>(

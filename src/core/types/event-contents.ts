@@ -31,6 +31,13 @@ import type { TransferReadModel } from './transfers';
 /** What people enter of a record that is switched on and off but never deleted. */
 export type Entered<Model> = Omit<Model, 'tenantId' | 'active' | 'createdAt' | 'updatedAt'>;
 
+/**
+ * A record after an edit, and the names of the fields that the edit changed: of the others the sender may know less than
+ * whoever hears of it. `entries` are the keys of what it touched in the record's list of prices. Older terminals tell
+ * neither.
+ */
+export type Edited<Content> = Content & { changed?: string[]; entries?: string[] };
+
 /** Null tells the other terminals that the field was removed. */
 type Removable<Model, Field extends keyof Model> = Omit<Model, Field> & { [Name in Field]: Model[Name] | null };
 
@@ -56,7 +63,7 @@ export interface EventContents {
   };
   customer: {
     CustomerCreated: Entered<CustomerReadModel>;
-    CustomerUpdated: Removable<Entered<CustomerReadModel>, 'address' | 'addressUbigeo'>;
+    CustomerUpdated: Edited<Removable<Entered<CustomerReadModel>, 'address' | 'addressUbigeo'>>;
     CustomerDeactivated: { customerId: string };
     CustomerPaymentRecorded: CustomerPayment;
     StoreCreditMovementRecorded: StoreCreditMovement;
@@ -78,18 +85,18 @@ export interface EventContents {
 
   product: {
     ProductCreated: Entered<ProductReadModel>;
-    ProductUpdated: Omit<Entered<ProductReadModel>, 'baseUnitCode'>;
+    ProductUpdated: Edited<Omit<Entered<ProductReadModel>, 'baseUnitCode'>>;
     ProductActivated: { productId: string };
     ProductDeactivated: { productId: string };
   };
   category: {
     CategoryCreated: Entered<CategoryReadModel>;
-    CategoryUpdated: Entered<CategoryReadModel>;
+    CategoryUpdated: Edited<Entered<CategoryReadModel>>;
     CategoryDeactivated: { categoryId: string };
   };
   attribute: {
     AttributeDefined: Omit<Entered<AttributeDefinitionReadModel>, 'values'>;
-    AttributeUpdated: Omit<Entered<AttributeDefinitionReadModel>, 'values'>;
+    AttributeUpdated: Edited<Omit<Entered<AttributeDefinitionReadModel>, 'values'>>;
     AttributeActivated: { attributeId: string };
     AttributeDeactivated: { attributeId: string };
     AttributeValueAdded: { attributeId: string } & Pick<AttributeValue, 'valueId' | 'value'>;
@@ -97,7 +104,7 @@ export interface EventContents {
   };
   price_list: {
     PriceListCreated: Entered<PriceListReadModel>;
-    PriceListUpdated: Entered<PriceListReadModel>;
+    PriceListUpdated: Edited<Entered<PriceListReadModel>>;
     PriceListActivated: { priceListId: string };
     PriceListDeactivated: { priceListId: string };
   };
@@ -122,7 +129,7 @@ export interface EventContents {
 
   supplier: {
     SupplierCreated: Entered<SupplierReadModel>;
-    SupplierUpdated: Entered<SupplierReadModel>;
+    SupplierUpdated: Edited<Entered<SupplierReadModel>>;
     SupplierReactivated: { supplierId: string };
     SupplierDeactivated: { supplierId: string };
     SupplierPaymentRecorded: SupplierPaymentReadModel;
@@ -152,7 +159,7 @@ export interface EventContents {
 
   location: {
     LocationCreated: EnteredLocation;
-    LocationUpdated: EnteredLocation;
+    LocationUpdated: Edited<EnteredLocation>;
     LocationActivated: { locationId: string };
     LocationDeactivated: { locationId: string };
     LocationSiteAssigned: { locationId: string; siteId: string };
@@ -160,7 +167,7 @@ export interface EventContents {
   };
   site: {
     SiteCreated: Entered<SiteReadModel>;
-    SiteUpdated: Removable<Entered<SiteReadModel>, 'transferMode' | 'restock' | 'yape'>;
+    SiteUpdated: Edited<Removable<Entered<SiteReadModel>, 'transferMode' | 'restock' | 'yape'>>;
     SiteActivated: { siteId: string; active: true };
     SiteDeactivated: { siteId: string; active: false };
     StoreRestockClaimSaved: { claim: StoreRestockClaimReadModel };

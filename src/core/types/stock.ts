@@ -193,6 +193,11 @@ export interface StockMovementCommand {
   reason?: string;
   effectiveAt?: string | Date;
   movementId?: string;
+  /**
+   * What an exit is made for, where a second terminal may make it too before it hears of this one: from the same layers
+   * the goods then leave once.
+   */
+  exitFor?: string;
   /** The exit may leave the balance below zero and take more than the layers hold. */
   allowNegative?: boolean;
   /** Layers move, the balance keeps its quantity. */

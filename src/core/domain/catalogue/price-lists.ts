@@ -16,12 +16,16 @@ export function normalizePriceListItems(items: readonly PriceListItem[] = []): P
     if (!Number.isFinite(salePrice) || salePrice <= 0) {
       throw new DomainError('El precio pactado debe ser mayor a cero.');
     }
-    const key = JSON.stringify([productId, unitCode]);
+    const key = agreedPriceKey({ productId, unitCode });
     if (seen.has(key)) throw new DomainError('Hay dos precios pactados para el mismo producto y unidad.');
     seen.add(key);
     return { productId, unitCode, salePrice };
   });
 }
+
+/** By what an agreed price is known within its list. */
+export const agreedPriceKey = ({ productId, unitCode }: Pick<PriceListItem, 'productId' | 'unitCode'>) =>
+  JSON.stringify([productId, unitCode]);
 
 export function normalizeAdjustmentPct(value?: number | null): number {
   const pct = roundTo(Number(value ?? 0), 2);

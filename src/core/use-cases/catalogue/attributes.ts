@@ -8,7 +8,7 @@ import {
   updateAttributeDefinitionModel,
 } from '../../domain/catalogue/attributes';
 import { DomainError } from '../../domain/domain-error';
-import { enteredFields } from '../../domain/events';
+import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type {
@@ -59,7 +59,10 @@ export function updateAttribute(core: CoreContext, command: UpdateAttribute): Pr
     }
     const changed = updateAttributeDefinitionModel(definition, { ...command, nowISO: core.clock.nowISO() });
     await assertScopeExists(core, changed);
-    await saveDefinition(core, command, 'AttributeUpdated', changed, describedFields(changed));
+    await saveDefinition(core, command, 'AttributeUpdated', changed, {
+      ...describedFields(changed),
+      changed: editedFields(definition, changed),
+    });
     return changed;
   });
 }

@@ -6,7 +6,7 @@ import {
   updateCategoryModel,
 } from '../../domain/catalogue/categories';
 import { DomainError } from '../../domain/domain-error';
-import { enteredFields } from '../../domain/events';
+import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type { CategoryReadModel, CreateCategory, DeactivateCategory, UpdateCategory } from '../../types/categories';
@@ -45,7 +45,10 @@ export function updateCategory(core: CoreContext, command: UpdateCategory): Prom
       assertCategoryPlace(command.parentCategoryId, await categoriesById(core, tenantId), category.categoryId);
     }
     const changed = updateCategoryModel(category, { ...command, nowISO: core.clock.nowISO() });
-    await saveCategory(core, command, 'CategoryUpdated', changed, enteredFields(changed));
+    await saveCategory(core, command, 'CategoryUpdated', changed, {
+      ...enteredFields(changed),
+      changed: editedFields(category, changed),
+    });
     return changed;
   });
 }

@@ -1,9 +1,11 @@
-import { normalizeAdjustmentPct, normalizePriceListItems } from '../../domain/catalogue/price-lists';
+import { agreedPriceKey, normalizeAdjustmentPct, normalizePriceListItems } from '../../domain/catalogue/price-lists';
 import { DomainError } from '../../domain/domain-error';
-import { enteredFields } from '../../domain/events';
+import { editedEntries } from '../../domain/edited-entries';
+import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventContents, EventType } from '../../types/event-contents';
 import type {
   CreatePriceListCommand,
   PriceListReadModel,
@@ -23,7 +25,7 @@ export function createPriceList(core: CoreContext, command: CreatePriceListComma
     const name = listName(command.name);
     await refuseTakenCode(core, tenantId, code);
     const now = core.clock.nowISO();
-    return savePriceList(core, command, 'PriceListCreated', {
+    const list: PriceListReadModel = {
       tenantId,
       priceListId: core.idGenerator.nextId(),
       code,
@@ -33,7 +35,8 @@ export function createPriceList(core: CoreContext, command: CreatePriceListComma
       active: true,
       createdAt: now,
       updatedAt: now,
-    });
+    };
+    return savePriceList(core, command, 'PriceListCreated', list, enteredFields(list));
   });
 }
 
@@ -44,13 +47,18 @@ export function updatePriceList(core: CoreContext, command: UpdatePriceListComma
     const { adjustmentPct, items } = command;
     const code = command.code === undefined ? list.code : listCode(command.code);
     if (code !== list.code) await refuseTakenCode(core, list.tenantId, code);
-    return savePriceList(core, command, 'PriceListUpdated', {
+    const changed: PriceListReadModel = {
       ...list,
       code,
       name: command.name === undefined ? list.name : listName(command.name),
       adjustmentPct: adjustmentPct === undefined ? list.adjustmentPct : normalizeAdjustmentPct(adjustmentPct),
       items: items === undefined ? list.items : normalizePriceListItems(items),
       updatedAt: core.clock.nowISO(),
+    };
+    return savePriceList(core, command, 'PriceListUpdated', changed, {
+      ...enteredFields(changed),
+      changed: editedFields(list, changed),
+      entries: editedEntries(list.items, changed.items, agreedPriceKey),
     });
   });
 }
@@ -60,9 +68,9 @@ export function setPriceListActive(core: CoreContext, command: SetPriceListActiv
   return runCommand(core, 'price-list.set-active', command, async () => {
     requireMinimumRole(command.actor, 'supervisor');
     const list = await findPriceList(core, command);
-    const { active } = command;
+    const { active, priceListId } = command;
     const type = active ? 'PriceListActivated' : 'PriceListDeactivated';
-    return savePriceList(core, command, type, { ...list, active, updatedAt: core.clock.nowISO() });
+    return savePriceList(core, command, type, { ...list, active, updatedAt: core.clock.nowISO() }, { priceListId });
   });
 }
 
@@ -87,17 +95,14 @@ async function refuseTakenCode(core: CoreContext, tenantId: string, code: string
   }
 }
 
-type PriceListEvent = 'PriceListCreated' | 'PriceListUpdated' | 'PriceListActivated' | 'PriceListDeactivated';
-
-async function savePriceList(core: CoreContext, command: CommandBase, type: PriceListEvent, list: PriceListReadModel) {
-  const { priceListId } = list;
-  const switched = type === 'PriceListActivated' || type === 'PriceListDeactivated';
-  const event = newEvent(core, command, {
-    aggregateId: priceListId,
-    aggregateType: 'price_list',
-    type,
-    payload: switched ? { priceListId } : enteredFields(list),
-  });
+async function savePriceList<Type extends EventType<'price_list'>>(
+  core: CoreContext,
+  command: CommandBase,
+  type: Type,
+  list: PriceListReadModel,
+  payload: EventContents['price_list'][Type],
+) {
+  const event = newEvent(core, command, { aggregateId: list.priceListId, aggregateType: 'price_list', type, payload });
   await record(core, [event], () => core.readModelStore.savePriceList(list));
   return list;
 }

@@ -8,7 +8,8 @@ import {
 } from '../../domain/catalogue/product-model';
 import { unitPhrase } from '../../domain/catalogue/unit-catalog';
 import { DomainError } from '../../domain/domain-error';
-import { enteredFields } from '../../domain/events';
+import { editedEntries } from '../../domain/edited-entries';
+import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
@@ -74,7 +75,7 @@ export function updateProduct(core: CoreContext, command: UpdateProduct): Promis
     });
     await assertCodesAreFree(core, changed, product);
     if (changed.trackingMode === 'serial' && product.trackingMode !== 'serial') await assertNoLooseStock(core, product);
-    await saveProduct(core, command, 'ProductUpdated', changed, editableFields(changed));
+    await saveProduct(core, command, 'ProductUpdated', changed, afterEdit(product, changed));
     return changed;
   });
 }
@@ -128,7 +129,7 @@ export async function adoptBarcode(core: CoreContext, command: CommandBase, prod
   if (codigosDelProducto(product).length > 0 || !isCode(gtin)) return;
   const changed = { ...product, gtin, updatedAt: core.clock.nowISO() };
   if (await refusalOfCodes(core, changed, product)) return;
-  await saveProduct(core, command, 'ProductUpdated', changed, editableFields(changed));
+  await saveProduct(core, command, 'ProductUpdated', changed, afterEdit(product, changed));
 }
 
 const ownProduct = async (core: CoreContext, { productId, actor }: SwitchProduct) =>
@@ -148,9 +149,10 @@ const saveProduct = <Type extends EventType<'product'>>(
   );
 
 /** What other terminals need to follow a change: all but the base unit, which never changes, and the states. */
-function editableFields(product: ProductReadModel) {
+function afterEdit(before: ProductReadModel, product: ProductReadModel) {
   const { baseUnitCode, ...fields } = enteredFields(product);
-  return fields;
+  const units = editedEntries(before.presentations, product.presentations, ({ unitCode }) => unitCode);
+  return { ...fields, changed: editedFields(before, product), entries: units };
 }
 
 const skuTaken = (sku: string) => new DomainError(`Ya existe un producto con el SKU "${sku}".`);

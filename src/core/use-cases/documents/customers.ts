@@ -1,6 +1,6 @@
 import { buildCustomerModel, deactivateCustomerModel, updateCustomerModel } from '../../domain/documents/customers';
 import { DomainError } from '../../domain/domain-error';
-import { enteredFields } from '../../domain/events';
+import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { normalizeCode } from '../../domain/stock/location-model';
 import type { Actor, CommandBase } from '../../types/actor';
@@ -43,6 +43,7 @@ export function updateCustomer(core: CoreContext, command: UpdateCustomerCommand
       address: changed.address ?? null,
       addressUbigeo: changed.addressUbigeo ?? null,
       deliveryAddresses: changed.deliveryAddresses ?? [],
+      changed: editedFields(customer, changed),
     });
   });
 }

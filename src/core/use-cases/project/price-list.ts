@@ -1,3 +1,5 @@
+import { agreedPriceKey } from '../../domain/catalogue/price-lists';
+import { withEditedEntries } from '../../domain/edited-entries';
 import type { PriceListReadModel } from '../../types/price-lists';
 import { listedRecord, type Projection } from './projection';
 
@@ -8,6 +10,8 @@ const { created, updated, activated, deactivated } = listedRecord<PriceListReadM
     save: (store, priceList) => store.savePriceList(priceList),
   },
   { priceListId: 'text', code: 'text', name: 'text', adjustmentPct: 'number', items: 'records' },
+  ({ items }, { items: edited, entries }) =>
+    entries ? { items: withEditedEntries(items, edited, entries, agreedPriceKey) } : {},
 );
 
 export const priceList: Projection<'price_list'> = {

@@ -1,5 +1,8 @@
-import type { ProductReadModel } from '../../types/products';
+import { withEditedEntries } from '../../domain/edited-entries';
+import type { ProductPresentation, ProductReadModel } from '../../types/products';
 import { listedRecord, type Projection } from './projection';
+
+const unitKey = ({ unitCode }: ProductPresentation) => unitCode;
 
 const { created, updated, activated, deactivated } = listedRecord<ProductReadModel>(
   {
@@ -17,7 +20,11 @@ const { created, updated, activated, deactivated } = listedRecord<ProductReadMod
     presentations: 'records',
     attributes: 'records',
   },
-  ({ baseUnitCode }) => ({ baseUnitCode }),
+  ({ baseUnitCode, presentations: [base, ...others] }, { presentations, entries }) => {
+    if (!entries) return { baseUnitCode };
+    const [first = base, ...rest] = withEditedEntries([base, ...others], presentations, entries, unitKey);
+    return { baseUnitCode, presentations: [first, ...rest] };
+  },
 );
 
 export const product: Projection<'product'> = {

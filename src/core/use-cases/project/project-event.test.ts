@@ -371,7 +371,7 @@ it.each([
   },
 );
 
-it('a field that a later version gives to a customer, a place, a category or a price list reaches the other tills', async () => {
+it('a field that a later version gives to a customer, a place, a category or a price list outlasts the edits of this one', async () => {
   const [shop, other] = [await createTestShop({ clock }), await createTestShop({ clock, terminalId: 'till-2' })];
   const { readModelStore: store } = shop;
   const who = as(shop);
@@ -393,7 +393,9 @@ it('a field that a later version gives to a customer, a place, a category or a p
   await updatePriceList(shop, { ...who, priceListId: list.priceListId, adjustmentPct: -3 });
 
   for (const event of await shop.adapters.syncOutboxStore.listPending(100, 'shop')) {
-    await projectEvent(other.readModelStore, JSON.parse(JSON.stringify(event)), other.tenantConfigStore);
+    const told = JSON.parse(JSON.stringify(event));
+    if (event.type.endsWith('Created')) Object.assign(told.payload, newer);
+    await projectEvent(other.readModelStore, told, other.tenantConfigStore);
   }
   expect(companyRecords(other)).toEqual(companyRecords(shop));
 });

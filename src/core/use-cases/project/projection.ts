@@ -1,6 +1,6 @@
 import { isRecord } from '../../domain/kinds';
 import type { Area } from '../../types/areas';
-import type { EventContents, EventType } from '../../types/event-contents';
+import type { Edited, EventContents, EventType } from '../../types/event-contents';
 import type { DomainEvent } from '../../types/events';
 import type { ReadModelStore } from '../../types/read-model-store';
 
@@ -123,6 +123,14 @@ interface Listed extends Owned {
   updatedAt: string;
 }
 
+/** What somebody else changed of the record meanwhile stays. */
+function afterEdit<Model extends Owned>(known: Model, { changed, entries, ...told }: Edited<Model>): Model {
+  if (!Array.isArray(changed)) return told as unknown as Model;
+  const kept = Object.entries(known).filter(([field]) => !changed.includes(field));
+  const edited = Object.entries(told).filter(([field]) => changed.includes(field));
+  return Object.fromEntries([...kept, ...edited]) as Model;
+}
+
 /**
  * The projectors of records whose creation and updates tell all that people enter of them, so that a field they leave
  * out is gone.
@@ -130,8 +138,8 @@ interface Listed extends Owned {
 export function listedRecord<Model extends Listed>(
   shelf: Shelf<Model>,
   expected: Expected<Model>,
-  /** What an update never tells. */
-  kept: (known: Model) => Partial<Model> = () => ({}),
+  /** What an update never tells, or not alone. */
+  kept: (known: Model, told: Edited<Model>) => Partial<Model> = () => ({}),
 ) {
   const created: Projector<object> = async (store, event) => {
     const { deviceTs: createdAt } = event;
@@ -141,13 +149,11 @@ export function listedRecord<Model extends Listed>(
     await shelf.save(store, { ...record, active: true, createdAt, updatedAt: createdAt });
     return true;
   };
-  const updated = changes<Model, object>(shelf, {}, (known, _, event) => ({
-    ...wholeRecord(event.payload, expected, event),
-    active: known.active,
-    createdAt: known.createdAt,
-    updatedAt: event.deviceTs,
-    ...kept(known),
-  }));
+  const updated = changes<Model, object>(shelf, {}, (known, _, event) => {
+    const told: Edited<Model> = wholeRecord(event.payload, expected, event);
+    const { active, createdAt } = known;
+    return { ...afterEdit(known, told), active, createdAt, updatedAt: event.deviceTs, ...kept(known, told) };
+  });
   const switched = (active: boolean) =>
     changes<Model, object>(shelf, {}, (known, _, { deviceTs }) => ({ ...known, active, updatedAt: deviceTs }));
   return { created, updated, activated: switched(true), deactivated: switched(false) };

@@ -12,17 +12,27 @@ const EXPECTED: Expected<PromotionReadModel> = {
   locationIds: 'texts',
 };
 
-/** Each terminal counts the units that it sold under the cap by itself. */
-const saved: Projector = async (store, event) => {
-  const promotion = wholeRecord(event.payload, EXPECTED, event);
-  const known = await store.getPromotionById(promotion.promotionId);
-  await store.savePromotion({ ...promotion, unitsUsed: known?.unitsUsed ?? 0 });
-  return true;
-};
+/**
+ * Each terminal counts the units that it sold under the cap by itself. An edit doesn't switch the promotion, nor a switch
+ * edit it: who did the one may not have heard of the other.
+ */
+const saved =
+  (change: (known: PromotionReadModel, told: PromotionReadModel) => PromotionReadModel): Projector =>
+  async (store, event) => {
+    const told = wholeRecord(event.payload, EXPECTED, event);
+    const known = await store.getPromotionById(told.promotionId);
+    await store.savePromotion(
+      known ? { ...change(known, told), unitsUsed: known.unitsUsed } : { ...told, unitsUsed: 0 },
+    );
+    return true;
+  };
+
+const edited = saved((known, told) => ({ ...told, active: known.active }));
+const switched = saved((known, { active, updatedAt }) => ({ ...known, active, updatedAt }));
 
 export const promotion: Projection<'promotion'> = {
-  PromotionCreated: saved,
-  PromotionUpdated: saved,
-  PromotionActivated: saved,
-  PromotionDeactivated: saved,
+  PromotionCreated: edited,
+  PromotionUpdated: edited,
+  PromotionActivated: switched,
+  PromotionDeactivated: switched,
 };

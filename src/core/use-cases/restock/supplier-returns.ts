@@ -196,6 +196,8 @@ async function takeBack(core: CoreContext, command: ResolveSupplierReturn, sent:
     moved.push(
       await recordStockMovement(core, {
         actor,
+        // Two people may note the supplier's answer at terminals that can't see each other.
+        movementId: [sent.supplierReturnId, index + 1, locationId].join(':'),
         productId,
         locationId,
         type: 'in',

@@ -1,5 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
-import { enteredFields } from '../../domain/events';
+import { editedFields, enteredFields } from '../../domain/events';
 import {
   buildSupplierModel,
   deactivateSupplierModel,
@@ -46,7 +46,10 @@ export function updateSupplier(core: CoreContext, command: UpdateSupplier) {
       throw codeTaken(code);
     }
     const changed = updateSupplierModel(supplier, command, core.clock.nowISO());
-    return saveSupplier(core, command, 'SupplierUpdated', changed, enteredFields(changed));
+    return saveSupplier(core, command, 'SupplierUpdated', changed, {
+      ...enteredFields(changed),
+      changed: editedFields(supplier, changed),
+    });
   });
 }
 

@@ -41,10 +41,19 @@ export function deliverSale(core: CoreContext, command: DeliverSaleCommand): Pro
     };
     const payload = { saleId, ...changes, deliveredAt: core.clock.nowISO() };
     const delivered = await recordSale(core, command, { ...sale, ...changes }, 'SaleDelivered', payload);
-    await emitSaleStockOutEvents(core, command, delivered, plan, 'Entrega al cliente');
+    await emitSaleStockOutEvents(core, command, delivered, plan, handedOver(sale));
     return delivered;
   });
 }
+
+/**
+ * Two people may note one delivery at terminals that can't see each other. What had been handed over before tells it from
+ * the others of its line.
+ */
+const handedOver = ({ saleId, items }: SaleReadModel) => ({
+  reason: 'Entrega al cliente',
+  exitFor: (line: string) => [saleId, line, items[Number(line) - 1]?.deliveredQuantity ?? 0].join(':'),
+});
 
 /** In base units. */
 const owedQuantity = (line: SaleLine) =>

@@ -237,7 +237,7 @@ export async function emitSaleStockOutEvents(
   command: Pick<CommandBase, 'actor' | 'terminalId'>,
   { saleId }: SaleReadModel,
   { stockPlan }: SaleStockOutPlan,
-  reason = 'Venta cobrada',
+  { reason, exitFor }: { reason: string; exitFor?(line: string): string } = { reason: 'Venta cobrada' },
 ) {
   // Two deliveries of one line are told apart by their time.
   const at = core.clock.nowISO();
@@ -255,6 +255,7 @@ export async function emitSaleStockOutEvents(
         sourceType: 'sale',
         sourceId: saleId,
         sourceLineId: `${line.sourceLineId}@${at}`,
+        exitFor: exitFor?.(line.sourceLineId),
       }),
     );
   for (const line of stockPlan) {

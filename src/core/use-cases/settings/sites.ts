@@ -1,5 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
-import { enteredFields, GENESIS_TIME } from '../../domain/events';
+import { editedFields, enteredFields, GENESIS_TIME } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { PROVISIONING_USER_ID, provisioningActor } from '../../domain/settings/operators';
 import {
@@ -93,6 +93,7 @@ export function updateSite(core: CoreContext, command: UpdateSiteCommand) {
       transferMode: changed.transferMode ?? null,
       restock: changed.restock ?? null,
       yape: changed.yape ?? null,
+      changed: editedFields(site, changed),
     });
     await record(core, [updated], () => core.readModelStore.saveSite(changed));
     return changed;

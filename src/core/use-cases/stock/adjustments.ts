@@ -105,6 +105,8 @@ async function postAdjustmentStock(
     const quantity = posted.postedBaseQty ?? 0;
     if (quantity === 0) continue;
 
+    // Two people may approve one document at terminals that can't see each other: it counts once.
+    const movementFor = [sourceId, productId, quantity].join(':');
     for (const goods of await goodsMoved(core, adjustment, item, quantity)) {
       const movement = await recordStockMovement(core, {
         actor,
@@ -113,6 +115,7 @@ async function postAdjustmentStock(
         type: quantity > 0 ? 'in' : 'out',
         sourceType: sourceTypeFor(reason),
         sourceId,
+        ...(quantity > 0 ? { movementId: movementFor } : { exitFor: movementFor }),
         unitCost: quantity > 0 ? item.unitCost : undefined,
         ...goods,
         reason: note?.trim() || `Ajuste ${documentNumber}`,
@@ -124,7 +127,7 @@ async function postAdjustmentStock(
         terminalId,
         productId,
         locationId,
-        consumed: movement.consumed,
+        exit: movement,
         sourceId,
         reason: note?.trim() || `Apartado ${documentNumber}`,
       });

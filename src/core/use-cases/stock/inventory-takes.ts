@@ -224,8 +224,10 @@ async function postCounted(
 ) {
   const { locationId, product, unitCost } = counted;
   const moved: StockMovementResult[] = [];
-  for (const { quantity, ...traces } of await quantitiesToPost(core, take, counted)) {
+  for (const { quantity, lineId, ...traces } of await quantitiesToPost(core, take, counted)) {
     if (quantity === 0) continue;
+    // Two people may post one count at terminals that can't see each other: it counts once.
+    const movementFor = [take.takeId, lineId, quantity].join(':');
     moved.push(
       await recordStockMovement(core, {
         actor,
@@ -235,7 +237,7 @@ async function postCounted(
         quantity: Math.abs(quantity),
         sourceType: sourceTypeFor(take.type),
         sourceId: take.takeId,
-        ...(quantity > 0 && { unitCost, ...traces }),
+        ...(quantity > 0 ? { movementId: movementFor, unitCost, ...traces } : { exitFor: movementFor }),
         reason: `Toma ${take.documentNumber}`.trim(),
       }),
     );
@@ -243,7 +245,8 @@ async function postCounted(
   return moved;
 }
 
-type Posting = { quantity: number } & Pick<CountLine, 'lotCode' | 'expiresAt' | 'serialNumbers'>;
+/** Named after the first of the lines that it posts. */
+type Posting = { quantity: number } & Pick<CountLine, 'lineId' | 'lotCode' | 'expiresAt' | 'serialNumbers'>;
 
 async function quantitiesToPost(
   core: CoreContext,
@@ -258,6 +261,7 @@ async function quantitiesToPost(
     if (pendingQuantity !== 0 && unitCost === undefined) throw missingInitialCost(name);
     return byBatch(pending).map((batch) => ({
       quantity: countedBaseQty(batch),
+      lineId: firstOf(batch),
       lotCode: batch[0].lotCode,
       expiresAt: batch[0].expiresAt,
       serialNumbers: batch.flatMap((line) => line.serialNumbers ?? []),
@@ -271,8 +275,11 @@ async function quantitiesToPost(
   }
   if (pending.length === 0) return [];
   const { toBook } = await measureCount(core, tenantId, { sourceId: takeId, productId, locationId, lines });
-  return [{ quantity: toBook }];
+  return [{ quantity: toBook, lineId: firstOf(pending) }];
 }
+
+/** The same on every terminal, in whatever order it heard of the lines. */
+const firstOf = (lines: readonly CountLine[]) => lines.map(({ lineId }) => lineId).sort()[0] ?? '';
 
 /** Ends the campaign: all that was counted has been posted or settled. */
 export function closeInventoryTake(core: CoreContext, command: CloseInventoryTake) {

@@ -1,5 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
-import { enteredFields } from '../../domain/events';
+import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
@@ -84,7 +84,10 @@ export function updateLocation(core: CoreContext, command: UpdateLocationCommand
       }
     }
     const changed = updateLocationModel(location, { ...command, nowISO: core.clock.nowISO() });
-    await saveLocation(core, command, 'LocationUpdated', changed, describedFields(changed));
+    await saveLocation(core, command, 'LocationUpdated', changed, {
+      ...describedFields(changed),
+      changed: editedFields(location, changed),
+    });
     return changed;
   });
 }

@@ -2,7 +2,7 @@ import { DomainError } from '../../domain/domain-error';
 import { requireLocation } from '../../domain/roles';
 import type { Actor } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
-import type { LayerConsumption, StockMovementResult, StockSourceType } from '../../types/stock';
+import type { StockMovementResult, StockSourceType } from '../../types/stock';
 import type {
   RecordStockEntry,
   RecordStockExit,
@@ -67,7 +67,7 @@ export function recordStockExit(core: CoreContext, command: RecordStockExit): Pr
       serialNumbers,
       reason,
     });
-    const { consumed, movement, balance } = exit;
+    const { movement, balance } = exit;
     const setAside =
       exitType === 'danado'
         ? await apartarEnDanados(core, {
@@ -75,7 +75,7 @@ export function recordStockExit(core: CoreContext, command: RecordStockExit): Pr
             terminalId,
             productId,
             locationId: movement.locationId,
-            consumed,
+            exit,
             sourceId,
             reason,
           })
@@ -91,8 +91,8 @@ export interface SetAsideAsDamaged {
   productId: string;
   /** Where the goods were. */
   locationId: string;
-  /** What the exit took from there. */
-  consumed: readonly LayerConsumption[];
+  /** How they left it. */
+  exit: StockMovementResult;
   /** The document. */
   sourceId: string;
   reason: string;
@@ -100,7 +100,7 @@ export interface SetAsideAsDamaged {
 
 /** Puts goods that left their location among the site's damaged ones. The caller announces the entries. */
 export async function apartarEnDanados(core: CoreContext, command: SetAsideAsDamaged): Promise<StockMovementResult[]> {
-  const { actor, terminalId, productId, locationId, consumed, sourceId, reason } = command;
+  const { actor, terminalId, productId, locationId, exit, sourceId, reason } = command;
   const origin = await core.readModelStore.getLocationById(locationId);
   const site = origin?.siteId ? await core.readModelStore.getSiteById(origin.siteId) : null;
   const damaged = await resolveDamagedLocation(core, actor, terminalId, site);
@@ -108,12 +108,14 @@ export async function apartarEnDanados(core: CoreContext, command: SetAsideAsDam
     throw new DomainError('Eso ya está en Dañados. Para darlo de baja, usa «Merma».');
   }
   const entries: StockMovementResult[] = [];
-  for (const { quantity, unitCost, grossUnitCost, lotCode, expiresAt, serialNumbers } of consumed) {
+  for (const [index, goods] of exit.consumed.entries()) {
+    const { quantity, unitCost, grossUnitCost, lotCode, expiresAt, serialNumbers } = goods;
     entries.push(
       await recordStockMovement(core, {
         actor,
         productId,
         locationId: damaged.locationId,
+        movementId: `${exit.movement.movementId}:${index}`,
         type: 'in',
         quantity,
         sourceType: 'apartado_danado',

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { DomainError } from '../../domain/domain-error';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { effectiveLayerCost, meanCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
@@ -17,6 +18,7 @@ import type { ProductReadModel } from '../../types/products';
 import type {
   CostVarianceReadModel,
   InventoryLayerReadModel,
+  LayerConsumption,
   StockBalanceReadModel,
   StockMovementCommand,
   StockMovementReadModel,
@@ -96,6 +98,7 @@ function moveAnd(
       type === 'in'
         ? { layers: await enterGoods(core, request, movement, product), consumed: [] }
         : await takeGoods(core, request, movement, config);
+    if (request.exitFor) movement.movementId = exitId(request.exitFor, movement, goods.consumed);
 
     await store.appendStockMovements([movement]);
     await store.saveStockBalance(balance);
@@ -109,6 +112,13 @@ function moveAnd(
     }
     return moved;
   });
+}
+
+/** The same on every terminal that takes as much from the same layers for it. */
+function exitId(exitFor: string, { quantity }: StockMovementReadModel, taken: readonly LayerConsumption[]) {
+  const goods = taken.map(({ layerId, quantity, serialNumbers = [] }) => [layerId, quantity, serialNumbers]);
+  const hash = createHash('sha256').update(JSON.stringify([quantity, goods]));
+  return `${exitFor}:${hash.digest('base64url').slice(0, 16)}`;
 }
 
 /** The one form in which a movement reaches the other terminals and the server. */

@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { enterStock, sell, units } from '../../../core/testing/selling';
+import {
+  crearDevolucionProveedor,
+  resolverDevolucionProveedor,
+} from '../../../core/use-cases/restock/supplier-returns';
+import { deliverSale } from '../../../core/use-cases/sales/delivery';
+import { approveAdjustment, createAdjustment, submitAdjustment } from '../../../core/use-cases/stock/adjustments';
+import { captureCount } from '../../../core/use-cases/stock/count-capture';
+import { approveTakeProducts, createInventoryTake } from '../../../core/use-cases/stock/inventory-takes';
+import { closeInitialLoad } from '../../../core/use-cases/stock/locations';
+import { announceStockMovements } from '../../../core/use-cases/stock/stock-movements';
+import { Company, companyAt, type Till } from '../testing/tills-apart';
+
+/* Two people note that one thing was done, at tills that can't see each other. Its goods move once. */
+
+let company: Company;
+let first: Till;
+let second: Till;
+
+const at = (till: Till) => ({ ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') });
+
+beforeEach(async () => {
+  company = await Company.open(2);
+  [first, second] = company.tills as [Till, Till];
+  await announceStockMovements(first, at(first), [await enterStock(first, 'arroz', 15)]);
+  await closeInitialLoad(first, { ...at(first), locationId: 'tienda' });
+});
+afterEach(() => company.close());
+
+const counted = (quantity: number) => [{ productId: 'arroz', countLines: [{ quantity, conversionFactor: 1 }] }];
+
+/** A worker's paper waits for a supervisor. */
+const paper = async (reason: 'merma' | 'danado') => {
+  const items = [{ productId: 'arroz', deltaBaseQty: -4 }];
+  const worker = { ...at(first), ...first.as('cashier') };
+  return (await createAdjustment(first, { ...worker, locationId: 'tienda', reason, items })).adjustmentId;
+};
+const approved = (till: Till, adjustmentId: string) => approveAdjustment(till, { ...at(till), adjustmentId });
+
+const count = (quantity: number) => async () => {
+  const sheet = { locationId: 'tienda', reason: 'conteo_fisico', asDraft: true, items: counted(quantity) } as const;
+  return (await createAdjustment(first, { ...at(first), ...sheet })).adjustmentId;
+};
+const handedIn = (till: Till, adjustmentId: string) => submitAdjustment(till, { ...at(till), adjustmentId });
+
+interface Deed {
+  begin(): Promise<string>;
+  note(till: Till, id: string): Promise<unknown>;
+  left: number;
+  damaged?: number;
+}
+
+const DEEDS: Record<string, Deed> = {
+  'waste is approved': { begin: () => paper('merma'), note: approved, left: 11 },
+  'damaged goods are set aside': { begin: () => paper('danado'), note: approved, left: 11, damaged: 4 },
+  'a count that found less is handed in': { begin: count(12), note: handedIn, left: 12 },
+  'a count that found more is handed in': { begin: count(17), note: handedIn, left: 17 },
+  'an inventory take is posted': {
+    async begin() {
+      const campaign = { type: 'conteo_fisico', startDate: '2026-10-05' } as const;
+      const { takeId } = await createInventoryTake(first, { ...at(first), ...campaign, locationIds: ['tienda'] });
+      await captureCount(first, { ...at(first), takeId, locationId: 'tienda', items: counted(12) });
+      return takeId;
+    },
+    note: (till, takeId) => approveTakeProducts(till, { ...at(till), takeId, productIds: ['arroz'] }),
+    left: 12,
+  },
+  'a supplier replaces what was sent back': {
+    async begin() {
+      const sent = { supplierId: 'lima', locationId: 'tienda' };
+      const lines = [{ productId: 'arroz', quantity: 5, reason: 'defective' as const }];
+      return (await crearDevolucionProveedor(first, { ...at(first), ...sent, lines })).supplierReturnId;
+    },
+    note: (till, supplierReturnId) =>
+      resolverDevolucionProveedor(till, { ...at(till), supplierReturnId, kind: 'replacement' }),
+    left: 15,
+  },
+  'a sale is delivered': {
+    begin: async () =>
+      (await sell(first, [units('arroz', 3)], at(first), { ...at(first), entregaDiferida: true })).saleId,
+    note: (till, saleId) => deliverSale(till, { ...at(till), saleId }),
+    left: 12,
+  },
+};
+
+const orders = Object.keys(DEEDS).flatMap((what) => [[what, 'first'] as const, [what, 'second'] as const]);
+
+it.each(orders)('%s twice; the %s till is heard first', async (what, order) => {
+  const { begin, note, left, damaged = 0 } = DEEDS[what] ?? expect.unreachable();
+  const id = await begin();
+  await company.exchangeAll();
+  for (const till of [first, second]) {
+    company.pass();
+    await note(till, id);
+  }
+  await company.exchangeAll(order === 'first' ? [first, second] : [second, first]);
+  expect(companyAt(second)).toEqual(companyAt(first));
+  const balances = await first.readModelStore.listStockBalances('shop');
+  const there = balances.find(({ locationId }) => locationId === 'tienda')?.quantity;
+  const elsewhere = balances.filter(({ locationId }) => locationId !== 'tienda');
+  expect([there, elsewhere.reduce((sum, { quantity }) => sum + quantity, 0)]).toEqual([left, damaged]);
+  const layers = await first.readModelStore.listInventoryLayers('shop');
+  expect(layers.reduce((sum, { remainingQuantity }) => sum + remainingQuantity, 0)).toBe(left + damaged);
+});
