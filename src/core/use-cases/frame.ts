@@ -7,6 +7,7 @@ import type { Area } from '../types/areas';
 import type { CoreContext } from '../types/context';
 import type { EventContents, EventType } from '../types/event-contents';
 import type { DomainEvent, EventDraft } from '../types/events';
+import type { ReadModelStore } from '../types/read-model-store';
 
 /** What the frame itself reads of a command. */
 export interface Command {
@@ -93,6 +94,25 @@ export function record(core: CoreContext, events: DomainEvent[], save: () => Pro
     await core.syncQueue.enqueue(events);
   });
 }
+
+/** Makes the function with which commands save records of one kind, each with the event that tells of the change. */
+export const recordSaver =
+  <Name extends Area, IdField extends string, Model extends Record<IdField, string>>(
+    aggregateType: Name,
+    idField: IdField,
+    save: (store: ReadModelStore, model: Model) => Promise<unknown>,
+  ) =>
+  async <Type extends EventType<Name>>(
+    core: CoreContext,
+    command: { actor: Actor; terminalId: string },
+    type: Type,
+    model: Model,
+    payload: EventContents[Name][Type],
+  ) => {
+    const event = newEvent(core, command, { aggregateId: model[idField], aggregateType, type, payload });
+    await record(core, [event], () => save(core.readModelStore, model));
+    return model;
+  };
 
 /** A record by id may belong to anybody: only the actor's own company's counts as found. */
 export function ownRecord<Found extends { tenantId: string }>(

@@ -10,7 +10,6 @@ import {
 import { DomainError } from '../../domain/domain-error';
 import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
-import type { CommandBase } from '../../types/actor';
 import type {
   AddAttributeValue,
   AttributeDefinitionReadModel,
@@ -21,7 +20,11 @@ import type {
 } from '../../types/attributes';
 import type { CoreContext } from '../../types/context';
 import type { EventContents, EventType } from '../../types/event-contents';
-import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { ownRecord, recordSaver, runCommand } from '../frame';
+
+const saveDefinition = recordSaver('attribute', 'attributeId', (store, saved: AttributeDefinitionReadModel) =>
+  store.saveAttributeDefinition(saved),
+);
 
 export function defineAttribute(core: CoreContext, command: DefineAttribute): Promise<AttributeDefinitionReadModel> {
   return runCommand(core, null, command, async () => {
@@ -34,8 +37,7 @@ export function defineAttribute(core: CoreContext, command: DefineAttribute): Pr
     });
     await assertCodeIsFree(core, definition);
     await assertScopeExists(core, definition);
-    await saveDefinition(core, command, 'AttributeDefined', definition, describedFields(definition));
-    return definition;
+    return saveDefinition(core, command, 'AttributeDefined', definition, describedFields(definition));
   });
 }
 
@@ -59,11 +61,10 @@ export function updateAttribute(core: CoreContext, command: UpdateAttribute): Pr
     }
     const changed = updateAttributeDefinitionModel(definition, { ...command, nowISO: core.clock.nowISO() });
     await assertScopeExists(core, changed);
-    await saveDefinition(core, command, 'AttributeUpdated', changed, {
+    return saveDefinition(core, command, 'AttributeUpdated', changed, {
       ...describedFields(changed),
       changed: editedFields(definition, changed),
     });
-    return changed;
   });
 }
 
@@ -116,8 +117,7 @@ function changeDefinition<Type extends EventType<'attribute'>>(
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');
     const changed = change(await ownDefinition(core, command), core.clock.nowISO());
-    await saveDefinition(core, command, type, changed, payload);
-    return changed;
+    return saveDefinition(core, command, type, changed, payload);
   });
 }
 
@@ -149,16 +149,3 @@ const describedFields = (definition: AttributeDefinitionReadModel) => {
   const { values, ...fields } = enteredFields(definition);
   return fields;
 };
-
-const saveDefinition = <Type extends EventType<'attribute'>>(
-  core: CoreContext,
-  command: CommandBase,
-  type: Type,
-  definition: AttributeDefinitionReadModel,
-  payload: EventContents['attribute'][Type],
-) =>
-  record(
-    core,
-    [newEvent(core, command, { aggregateId: definition.attributeId, aggregateType: 'attribute', type, payload })],
-    () => core.readModelStore.saveAttributeDefinition(definition),
-  );

@@ -8,12 +8,14 @@ import {
 import { DomainError } from '../../domain/domain-error';
 import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
-import type { CommandBase } from '../../types/actor';
 import type { CategoryReadModel, CreateCategory, DeactivateCategory, UpdateCategory } from '../../types/categories';
 import type { CoreContext } from '../../types/context';
-import type { EventContents, EventType } from '../../types/event-contents';
 import { automaticCode } from '../automatic-code';
-import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { ownRecord, recordSaver, runCommand } from '../frame';
+
+const saveCategory = recordSaver('category', 'categoryId', (store, saved: CategoryReadModel) =>
+  store.saveCategory(saved),
+);
 
 export function createCategory(core: CoreContext, command: CreateCategory): Promise<CategoryReadModel> {
   return runCommand(core, null, command, async () => {
@@ -26,8 +28,7 @@ export function createCategory(core: CoreContext, command: CreateCategory): Prom
     }
     const categoryId = core.idGenerator.nextId();
     const category = buildCategoryModel({ ...command, tenantId, categoryId, code, nowISO: core.clock.nowISO() });
-    await saveCategory(core, command, 'CategoryCreated', category, enteredFields(category));
-    return category;
+    return saveCategory(core, command, 'CategoryCreated', category, enteredFields(category));
   });
 }
 
@@ -45,11 +46,10 @@ export function updateCategory(core: CoreContext, command: UpdateCategory): Prom
       assertCategoryPlace(command.parentCategoryId, await categoriesById(core, tenantId), category.categoryId);
     }
     const changed = updateCategoryModel(category, { ...command, nowISO: core.clock.nowISO() });
-    await saveCategory(core, command, 'CategoryUpdated', changed, {
+    return saveCategory(core, command, 'CategoryUpdated', changed, {
       ...enteredFields(changed),
       changed: editedFields(category, changed),
     });
-    return changed;
   });
 }
 
@@ -63,8 +63,7 @@ export function deactivateCategory(core: CoreContext, command: DeactivateCategor
       throw new DomainError('No se desactiva una categoría que todavía tiene subcategorías activas.');
     }
     const changed = deactivateCategoryModel(category, core.clock.nowISO());
-    await saveCategory(core, command, 'CategoryDeactivated', changed, { categoryId: changed.categoryId });
-    return changed;
+    return saveCategory(core, command, 'CategoryDeactivated', changed, { categoryId: changed.categoryId });
   });
 }
 
@@ -87,16 +86,3 @@ const categoriesById = async (core: CoreContext, tenantId: string) =>
 
 const ownCategory = async (core: CoreContext, { categoryId, actor }: DeactivateCategory) =>
   ownRecord(await core.readModelStore.getCategoryById(categoryId), actor, 'No se encontró la categoría.');
-
-const saveCategory = <Type extends EventType<'category'>>(
-  core: CoreContext,
-  command: CommandBase,
-  type: Type,
-  category: CategoryReadModel,
-  payload: EventContents['category'][Type],
-) =>
-  record(
-    core,
-    [newEvent(core, command, { aggregateId: category.categoryId, aggregateType: 'category', type, payload })],
-    () => core.readModelStore.saveCategory(category),
-  );

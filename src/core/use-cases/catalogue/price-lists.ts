@@ -5,14 +5,17 @@ import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
-import type { EventContents, EventType } from '../../types/event-contents';
 import type {
   CreatePriceListCommand,
   PriceListReadModel,
   SetPriceListActiveCommand,
   UpdatePriceListCommand,
 } from '../../types/price-lists';
-import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { ownRecord, recordSaver, runCommand } from '../frame';
+
+const savePriceList = recordSaver('price_list', 'priceListId', (store, saved: PriceListReadModel) =>
+  store.savePriceList(saved),
+);
 
 export const listPriceLists = (core: CoreContext, tenantId: string, includeInactive = false) =>
   core.readModelStore.listPriceLists(tenantId, includeInactive);
@@ -93,16 +96,4 @@ async function refuseTakenCode(core: CoreContext, tenantId: string, code: string
   if (await core.readModelStore.getPriceListByCode(tenantId, code)) {
     throw new DomainError(`Ya existe una lista de precios con el código "${code}".`);
   }
-}
-
-async function savePriceList<Type extends EventType<'price_list'>>(
-  core: CoreContext,
-  command: CommandBase,
-  type: Type,
-  list: PriceListReadModel,
-  payload: EventContents['price_list'][Type],
-) {
-  const event = newEvent(core, command, { aggregateId: list.priceListId, aggregateType: 'price_list', type, payload });
-  await record(core, [event], () => core.readModelStore.savePriceList(list));
-  return list;
 }

@@ -3,7 +3,7 @@ import { DomainError } from '../../domain/domain-error';
 import { editedFields, enteredFields } from '../../domain/events';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { normalizeCode } from '../../domain/stock/location-model';
-import type { Actor, CommandBase } from '../../types/actor';
+import type { Actor } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
 import type {
   CreateCustomerCommand,
@@ -11,8 +11,11 @@ import type {
   DeactivateCustomerCommand,
   UpdateCustomerCommand,
 } from '../../types/customers';
-import type { EventContents, EventType } from '../../types/event-contents';
-import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { ownRecord, recordSaver, runCommand } from '../frame';
+
+const saveCustomer = recordSaver('customer', 'customerId', (store, saved: CustomerReadModel) =>
+  store.saveCustomer(saved),
+);
 
 export const listCustomers = (core: CoreContext, tenantId: string, includeInactive = false) =>
   core.readModelStore.listCustomers(tenantId, includeInactive);
@@ -66,21 +69,4 @@ async function refuseTakenCode(core: CoreContext, tenantId: string, code: string
   if (holder && holder.customerId !== customerId) {
     throw new DomainError(`Ya existe un cliente con el código "${normalizeCode(code)}".`);
   }
-}
-
-async function saveCustomer<Type extends EventType<'customer'>>(
-  core: CoreContext,
-  command: CommandBase,
-  type: Type,
-  customer: CustomerReadModel,
-  payload: EventContents['customer'][Type],
-) {
-  const event = newEvent(core, command, {
-    aggregateId: customer.customerId,
-    aggregateType: 'customer',
-    type,
-    payload,
-  });
-  await record(core, [event], () => core.readModelStore.saveCustomer(customer));
-  return customer;
 }

@@ -10,10 +10,13 @@ import { requireMinimumRole } from '../../domain/roles';
 import { normalizeCode } from '../../domain/stock/location-model';
 import type { Actor, CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
-import type { EventContents, EventType } from '../../types/event-contents';
 import type { CreateSupplier, SupplierReadModel, UpdateSupplier } from '../../types/suppliers';
 import { automaticCode } from '../automatic-code';
-import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { ownRecord, recordSaver, runCommand } from '../frame';
+
+const saveSupplier = recordSaver('supplier', 'supplierId', (store, saved: SupplierReadModel) =>
+  store.saveSupplier(saved),
+);
 
 export const listSuppliers = (core: CoreContext, tenantId: string, includeInactive = false) =>
   core.readModelStore.listSuppliers(tenantId, includeInactive);
@@ -88,20 +91,3 @@ function switchSupplier(
 }
 
 const codeTaken = (code: string) => new DomainError(`Ya existe un proveedor con el código "${code}".`);
-
-async function saveSupplier<Type extends EventType<'supplier'>>(
-  core: CoreContext,
-  command: CommandBase,
-  type: Type,
-  supplier: SupplierReadModel,
-  payload: EventContents['supplier'][Type],
-) {
-  const event = newEvent(core, command, {
-    aggregateId: supplier.supplierId,
-    aggregateType: 'supplier',
-    type,
-    payload,
-  });
-  await record(core, [event], () => core.readModelStore.saveSupplier(supplier));
-  return supplier;
-}

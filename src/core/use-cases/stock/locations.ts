@@ -12,38 +12,20 @@ import {
   normalizeCode,
   updateLocationModel,
 } from '../../domain/stock/location-model';
-import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
-import type { EventContents, EventType } from '../../types/event-contents';
 import type {
   CreateLocationCommand,
   LocationCommand,
   LocationReadModel,
   UpdateLocationCommand,
 } from '../../types/locations';
-import { newEvent, ownRecord, record, runCommand } from '../frame';
+import { ownRecord, recordSaver, runCommand } from '../frame';
+
+const saveLocation = recordSaver('location', 'locationId', (store, saved: LocationReadModel) =>
+  store.saveLocation(saved),
+);
 
 const PRINCIPAL_CODE = 'PRINCIPAL';
-
-const saveLocation = <Type extends EventType<'location'>>(
-  core: CoreContext,
-  command: CommandBase,
-  type: Type,
-  location: LocationReadModel,
-  payload: EventContents['location'][Type],
-) =>
-  record(
-    core,
-    [
-      newEvent(core, command, {
-        aggregateId: location.locationId,
-        aggregateType: 'location',
-        type,
-        payload,
-      }),
-    ],
-    () => core.readModelStore.saveLocation(location),
-  );
 
 /** Site and initial load have events of their own: who renames a place may not have heard of them yet. */
 function describedFields(location: LocationReadModel) {
@@ -67,8 +49,7 @@ export function createLocation(core: CoreContext, command: CreateLocationCommand
     }
     const locationId = fixedId ?? core.idGenerator.nextId();
     const location = buildLocationModel({ ...command, tenantId, locationId, nowISO: core.clock.nowISO() });
-    await saveLocation(core, command, 'LocationCreated', location, describedFields(location));
-    return location;
+    return saveLocation(core, command, 'LocationCreated', location, describedFields(location));
   });
 }
 
@@ -84,11 +65,10 @@ export function updateLocation(core: CoreContext, command: UpdateLocationCommand
       }
     }
     const changed = updateLocationModel(location, { ...command, nowISO: core.clock.nowISO() });
-    await saveLocation(core, command, 'LocationUpdated', changed, {
+    return saveLocation(core, command, 'LocationUpdated', changed, {
       ...describedFields(changed),
       changed: editedFields(location, changed),
     });
-    return changed;
   });
 }
 
@@ -105,8 +85,7 @@ export function deactivateLocation(core: CoreContext, command: LocationCommand) 
       );
     }
     const changed = deactivateLocationModel(location, core.clock.nowISO());
-    await saveLocation(core, command, 'LocationDeactivated', changed, { locationId: changed.locationId });
-    return changed;
+    return saveLocation(core, command, 'LocationDeactivated', changed, { locationId: changed.locationId });
   });
 }
 
@@ -114,8 +93,7 @@ export function activateLocation(core: CoreContext, command: LocationCommand) {
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');
     const changed = activateLocationModel(await findLocation(core, command), core.clock.nowISO());
-    await saveLocation(core, command, 'LocationActivated', changed, { locationId: changed.locationId });
-    return changed;
+    return saveLocation(core, command, 'LocationActivated', changed, { locationId: changed.locationId });
   });
 }
 
@@ -127,11 +105,10 @@ export function closeInitialLoad(core: CoreContext, command: LocationCommand) {
     const nowISO = core.clock.nowISO();
     const initialLoad = { closedAt: nowISO, closedBy: command.actor.userId };
     const changed: LocationReadModel = { ...location, initialLoad, updatedAt: nowISO };
-    await saveLocation(core, command, 'LocationInitialLoadSet', changed, {
+    return saveLocation(core, command, 'LocationInitialLoadSet', changed, {
       locationId: changed.locationId,
       initialLoad,
     });
-    return changed;
   });
 }
 
@@ -141,11 +118,10 @@ export function reopenInitialLoad(core: CoreContext, command: LocationCommand) {
     const location = await findLocation(core, command, 'Almacén no encontrado para este negocio.');
     const { initialLoad: _closed, ...open } = location;
     const changed: LocationReadModel = { ...open, updatedAt: core.clock.nowISO() };
-    await saveLocation(core, command, 'LocationInitialLoadSet', changed, {
+    return saveLocation(core, command, 'LocationInitialLoadSet', changed, {
       locationId: changed.locationId,
       initialLoad: null,
     });
-    return changed;
   });
 }
 
