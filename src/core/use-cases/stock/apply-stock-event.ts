@@ -20,6 +20,7 @@ import type {
   StockMovementRecorded,
   StockPosition,
 } from '../../types/stock';
+import { sourceLineIdOf } from '../purchasing/reception-stock';
 import { withCovers } from '../sales/covered-sales';
 import { squareLayers } from './square-layers';
 import { keepEarlier } from './twin-movements';
@@ -171,7 +172,7 @@ async function carryLateCosts(store: ReadModelStore, changed: readonly Inventory
   const lines = new Map(changed.map((layer) => [`${layer.sourceId} ${layer.sourceLineId}`, layer]));
   for (const { tenantId, sourceId, sourceLineId } of lines.values()) {
     const layers = await store.listInventoryLayersBySource(tenantId, sourceId, sourceLineId);
-    const lateCosts = await spread(store, lateCostsOfLine(layers));
+    const lateCosts = await spread(store, lateCostsOfLine(layers), sourceLineId);
     for (const layer of layers) {
       const borne = layer.lateCosts ? bearing(layer, lateCosts) : layer;
       if (settledWith(borne, layers) === layer) continue;
@@ -186,15 +187,18 @@ async function carryLateCosts(store: ReadModelStore, changed: readonly Inventory
 }
 
 /**
- * Exits may tell of a freight before its own document does, which then names the goods that bear it: until it has come,
- * nothing bears it, or those goods would twice.
+ * Goods that moved may tell of a freight or a price before its own document does, which then names the goods that bear
+ * it: until it has come, nothing bears it, or those goods would twice.
  */
-async function spread(store: ReadModelStore, lateCosts: readonly LateCost[]) {
+async function spread(store: ReadModelStore, lateCosts: readonly LateCost[], sourceLineId: string | undefined) {
   const heard = await Promise.all(
-    lateCosts.map(
-      async ({ sourceType, sourceId }) =>
-        sourceType !== 'revaluation' || (await store.getLandedCostById(sourceId))?.status === 'applied',
-    ),
+    lateCosts.map(async ({ sourceType, sourceId }) => {
+      if (sourceType === 'revaluation') return (await store.getLandedCostById(sourceId))?.status === 'applied';
+      const reception = await store.getPurchaseById(sourceId);
+      return reception?.items.some(
+        ({ costReconciledAt }, index) => costReconciledAt && sourceLineIdOf(reception, index) === sourceLineId,
+      );
+    }),
   );
   return lateCosts.filter((_, index) => heard[index]);
 }
