@@ -79,7 +79,10 @@ async function openShop(salePricesIncludeIgv: boolean) {
   const shop = await createTestShop({ config, clock: { nowISO: () => new Date(now++).toISOString() } });
   const { tenantId, readModelStore: store } = shop;
   await stockProduct(shop, 'arroz', 1e6);
+  // Exempt.
   await stockProduct(shop, 'queso', 1e6, {
+    defaultTaxRate: 0,
+    taxAffectation: 'exonerado',
     presentations: [{ unitCode: 'NIU', conversionFactor: 1, salePrice: 3.35 }],
     priceTiers: [{ unitCode: 'NIU', minBaseQuantity: 12, salePrice: 3.1 }],
   });
@@ -140,7 +143,10 @@ class Day {
   private async priced({ lines }: Step, customerId?: string): Promise<SaleLineInput[]> {
     const config = await this.shop.configure({});
     const items = lines.map(({ productId, quantity }) =>
-      units(productId, productId === 'clavo' ? quantity * 25 : quantity, { unitPrice: 1e6 }),
+      units(productId, productId === 'clavo' ? quantity * 25 : quantity, {
+        unitPrice: 1e6,
+        taxRate: productId === 'queso' ? 0 : 0.18,
+      }),
     );
     const draft = cart(this.shop, items, { ...this.shop.as('admin'), customerId });
     const { sale } = await priceSaleDraft(this.shop, config, 'shown', draft);
@@ -417,6 +423,7 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
         expect(sumMoney(own.map(({ igv }) => igv))).toBe(totals.taxTotal);
       }
       expect(neto.total).toBe(sumMoney([kept, advances, ...voided.map(paidSoFar)]));
+      expect(roundMoney(neto.base + neto.igv)).toBe(neto.total);
       const ofDay = () => getVentasDelDia(shop, { ...supervisor, from: openedAt, to });
       const today = await ofDay();
       expect(today.netas).toBe(roundMoney(kept + fees + advances + stillCounted - sumMoney(byVoucher.values())));
