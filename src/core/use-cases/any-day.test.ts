@@ -21,6 +21,7 @@ import {
 import { listOpenCashSessionsOverview } from './cash/cash-ledger';
 import { addCashMovement } from './cash/cash-movements';
 import { closeCashSession, openCashSession } from './cash/cash-sessions';
+import { getEnvasesEnLaCalle } from './cash/containers';
 import { getVentasDelDia } from './cash/ventas-del-dia';
 import { createCustomer } from './documents/customers';
 import { createQuotation, markQuotationSent } from './documents/quotations';
@@ -120,6 +121,8 @@ class Day {
   stillCounted = 0;
   /** Put into the drawer less taken out, for no sale. */
   moved = 0;
+  /** What of it customers left for their bottles. */
+  deposits = 0;
   /** Kept of the credit for what came back. */
   fees = 0;
   sessionId = '';
@@ -306,12 +309,20 @@ class Day {
       return;
     }
     if (what === 'take out' || what === 'put in') {
-      const amount = Math.max(0.01, roundMoney(100 * step.share));
       const type = what === 'put in' ? 'in' : 'out';
+      // A bottle's deposit is a sol.
+      const bottles = step.customer ? Math.ceil(20 * step.share) : 0;
+      const amount = bottles || Math.max(0.01, roundMoney(100 * step.share));
       const movement = { type, amount, reason: 'Cambio', methodCode: 'cash' } as const;
-      await addCashMovement(this.shop, { ...this.supervisor, sessionId: this.sessionId, movement });
-      this.cash += type === 'in' ? amount : -amount;
-      this.moved += type === 'in' ? amount : -amount;
+      const deposit = { concept: 'envases', envase: { code: 'cerveza', quantity: bottles } } as const;
+      await addCashMovement(this.shop, {
+        ...{ ...this.supervisor, sessionId: this.sessionId },
+        movement: bottles ? { ...movement, ...deposit } : movement,
+      });
+      const moved = type === 'in' ? amount : -amount;
+      this.cash += moved;
+      this.moved += moved;
+      if (bottles) this.deposits += moved;
       return;
     }
     if (what === 'other method') {
@@ -396,6 +407,9 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
       );
       const { fees, moved, toHandBack, stillCounted, byVoucher } = day;
       expect(taken).toBe(roundMoney(kept + fees + advances - debt + owed + toHandBack + moved));
+
+      const [bottles] = await getEnvasesEnLaCalle(shop, supervisor);
+      expect([bottles?.garantia ?? 0, bottles?.enLaCalle ?? 0]).toEqual([day.deposits, day.deposits]);
 
       for (const { items, totals, status, payments } of sales) {
         expect(sumMoney(items.map(({ lineTotal }) => lineTotal))).toBe(totals.total);
