@@ -174,7 +174,10 @@ it('so do they at each of three tills that hear of each other’s sales and late
         await exchange(tills, () => chance.next().value);
         // Of goods that two tills took while apart it is a guess which ones are left.
         if (await tookTheSameGoods(tills[0] as TestShop)) return;
-        for (const till of tills) expect(await missingMoney(till, 0.05 + 0.05 * apart.flat().length)).toEqual([]);
+        for (const till of tills) {
+          expect(await missingMoney(till, 0.05 + 0.05 * apart.flat().length)).toEqual([]);
+          expect(atLeast(0.05 + 0.05 * apart.flat().length, await kardexErrors(till))).toEqual([]);
+        }
       }
     }),
     MONTHS,

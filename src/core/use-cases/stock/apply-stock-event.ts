@@ -2,9 +2,11 @@ import { roundQuantity } from '../../domain/rounding';
 import { type LandedShare, withLandedShare } from '../../domain/stock/layer-cost';
 import {
   bearing,
+  carriedInAt,
   costsKnownTo,
   countedInAt,
   lateCostsOfLine,
+  leftUnbooked,
   missedLateCosts,
   settledWith,
   withLateCostsOf,
@@ -110,6 +112,10 @@ async function receiveExit(store: ReadModelStore, { movement, layers, consumed }
     const sent = layers.find((one) => one.layerId === layerId) ?? layer;
     const changed = withdraw(layer, quantity, { ...withdrawal, knownCosts: costsKnownTo(sent, layer) }, serialsLeft);
     await saveWithLateCosts(store, { ...changed, updatedAt: later(layer.updatedAt, withdrawal.at) });
+    if (sourceType !== 'transfer_out') continue;
+    const { tenantId, sourceId: origin, sourceLineId } = layer;
+    const carried = await store.listInventoryLayersBySource(tenantId, origin, sourceLineId);
+    for (const one of carried) await bookDeparture(store, one);
   }
   return -leaving;
 }
@@ -177,13 +183,31 @@ async function carryLateCosts(store: ReadModelStore, changed: readonly Inventory
       const borne = layer.lateCosts ? bearing(layer, lateCosts) : layer;
       if (settledWith(borne, layers) === layer) continue;
       const entry = await store.getStockMovementById(layer.sourceMovementId);
-      if (entry?.sourceType === 'transfer_in') await saveWithLateCosts(store, settledWith(borne, layers));
-      else if (entry?.sourceType === 'sale') await store.saveInventoryLayer(settledWith(layer, layers));
+      if (entry?.sourceType === 'transfer_in') {
+        const carried = settledWith(layer.lateCosts ? carriedInAt(layer, lateCosts) : layer, layers);
+        await saveWithLateCosts(store, carried);
+        await bookDeparture(store, carried);
+      } else if (entry?.sourceType === 'sale') await store.saveInventoryLayer(settledWith(layer, layers));
       else if (entry?.sourceType === 'purchase' && layer.unitCostProvisional) {
         await saveWithLateCosts(store, settledWith(countedInAt(layer, lateCosts), layers));
       }
     }
   }
+}
+
+/** The exit of goods that were carried here may be heard of after their entry. */
+async function bookDeparture(store: ReadModelStore, layer: InventoryLayerReadModel) {
+  if (!layer.lateCosts?.some(({ cameUnbooked }) => cameUnbooked)) return;
+  const entry = await store.getStockMovementById(layer.sourceMovementId);
+  if (entry?.sourceType !== 'transfer_in') return;
+  const exits = (await store.listStockMovementsBySource(layer.tenantId, entry.sourceId)).filter(
+    ({ sourceType, sourceLineId, locationId }) =>
+      sourceType === 'transfer_out' && sourceLineId === entry.sourceLineId && locationId !== entry.locationId,
+  );
+  // Whatever was on the road came from there.
+  const places = await Promise.all(exits.map(({ locationId }) => store.getLocationById(locationId)));
+  const from = places.find((place) => place?.type === 'transit')?.locationId ?? exits[0]?.locationId;
+  if (from) for (const movement of leftUnbooked(layer, from)) await store.replaceStockMovement(movement);
 }
 
 /**

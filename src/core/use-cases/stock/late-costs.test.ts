@@ -233,6 +233,25 @@ it.each(['late price', 'late freight'] as const)(
   },
 );
 
+it.each(['late price', 'late freight'] as const)(
+  'goods carried elsewhere before a %s was heard of bear it in the books of their new place',
+  async (kind) => {
+    const tills = await openTills(2);
+    const goods = { which: 0, productId: 'arroz' };
+    await run(tills, { ...goods, kind: 'receive', till: 1, quantity: 10, cost: 0 });
+    await exchange(tills, () => 1);
+    await run(tills, { ...goods, kind: 'carry', till: 0, quantity: 4, cost: 0 });
+    // Five for each of the ten.
+    await run(tills, { ...goods, kind, till: 1, quantity: 0, cost: kind === 'late price' ? 5 : 50 });
+    await exchange(tills, () => 1);
+    for (const till of tills) {
+      const valueAt = async (locationId: string) =>
+        (await getProductLedger(till, 'shop', 'arroz', { locationId })).rows[0]?.balanceValue;
+      expect([await valueAt('tienda'), await valueAt('almacen')]).toEqual([30, 20]);
+    }
+  },
+);
+
 it('goods bear a late price once where their way elsewhere is heard of before it', async () => {
   const [till, server] = await openTills(2, { receiptApprovalMode: 'off' });
   if (!till || !server) return;
