@@ -8,7 +8,7 @@ import { scanInto } from './support/scanner';
 import { startTerminal, type Terminal } from './support/terminal';
 
 /** A scanner types wherever the cursor stands. */
-const CODES = { Arroz: '7750182000123', Leche: '7750182000451', nobody: '7759999999990' };
+const CODES = { Arroz: '7750182000123', Leche: '7750182000451', nobody: '7759999999996' };
 
 let terminal: Terminal;
 let page: Page;
@@ -84,6 +84,19 @@ test('a code scanned into an amount changes neither it nor what hangs on it', as
   await page.getByText(`con el código ${CODES.nobody}.`).waitFor();
   expect(await quantity.inputValue()).toBe('28');
   await page.keyboard.press('Escape');
+
+  // Whoever has just typed the paper's number goes on with its goods, known or new.
+  const number = page.getByLabel('N° de guía / factura');
+  await number.click();
+  await scanInto(page, 'T001-00000077');
+  expect(await number.inputValue()).toBe('T001-00000077');
+  await scanInto(page, CODES.Leche);
+  await page.locator('.kpend').filter({ visible: true, hasText: 'Leche' }).waitFor();
+  await page.keyboard.press('Escape');
+  await number.click();
+  await scanInto(page, CODES.nobody);
+  await page.getByRole('button', { name: 'Crear producto' }).waitFor();
+  expect(await number.inputValue()).toBe('T001-00000077');
 });
 
 const newDocument = async (group: string, list: string, button: string) => {
