@@ -26,5 +26,3 @@ export function numberIn(text: string) {
 
 /** The same of an amount of money: 1,250 soles are more than a thousand, where 1,250 kilos are a little over one. */
 export const amountIn = (text: string) => numberIn(/^\s*\d{1,3},\d{3}\s*$/.test(text) ? text.replace(',', '') : text);
-
-export const unknownCode = (code: string) => `No hay ningún producto con el código ${code.trim()}.`;
