@@ -30,10 +30,8 @@ export const incomingLine = (product: ProductReadModel, entered: EnteredUnit): I
 /** What the line still lacks; one without quantity isn't received and lacks nothing. */
 export const missingOfLine = (line: IncomingLine) => (line.quantity > 0 ? missingOf(line, unitsOf(line)) : undefined);
 
-/** What to do before the lines can enter the stock; nothing when they can. */
-export function missingText(lines: readonly IncomingLine[], productsById: ReadonlyMap<string, ProductReadModel>) {
-  const off = lines.find(({ productId, quantity }) => quantity > 0 && productsById.get(productId)?.active === false);
-  if (off) return `«${off.name}» está desactivado: actívalo en «Productos» o quita la línea.`;
+/** What to fill in before the lines can enter the stock; nothing when they can. */
+export function missingText(lines: readonly IncomingLine[]) {
   const line = lines.find(missingOfLine);
   if (!line) return '';
   if (line.tracking === 'serial') return `«${line.name}» necesita sus números de serie.`;

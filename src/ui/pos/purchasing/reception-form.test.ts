@@ -92,14 +92,15 @@ it('names the goods that somebody switched off meanwhile, and knows their code',
   const form = await openForm();
   form.add(rice, units(1));
   form.add(soap, units(2));
-  expect(form.canConfirm).toBe(true);
   await deactivateProduct(shop, { ...shop.as('supervisor'), productId: 'jabon' });
   await settle();
-  expect(form.missing).toBe('«jabon» está desactivado: actívalo en «Productos» o quita la línea.');
+  await form.confirm();
+  expect(form.error).toContain('Activa «jabon» en «Productos» o quítalo.');
   expect(unknownCode('7750182000888')).toBe('«jabon» está desactivado: se activa en «Productos».');
   expect(unknownCode('7750182000889')).toBe('No hay ningún producto con el código 7750182000889.');
-  for (const line of form.lines) if (line.productId === 'jabon') line.quantity = 0;
-  expect(form.canConfirm).toBe(true);
+  for (const line of form.lines) if (line.productId === 'jabon') form.remove(line);
+  await form.confirm();
+  expect(form.done).toBe('received');
 });
 
 it('says that goods wait for a supervisor where receptions are approved first', async () => {

@@ -131,7 +131,7 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
     const without = lines.value.find(({ quantity }) => !(quantity > 0));
     if (without) return `«${without.name}» no tiene cantidad: anótala o quita la línea.`;
     if (!storage.porDefecto.value) return 'Elige el local donde entra la mercadería.';
-    return missingText(lines.value, catalogue.productsById.value);
+    return missingText(lines.value);
   });
 
   const { busy, error: refusal, run } = useAction();
