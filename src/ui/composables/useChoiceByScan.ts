@@ -4,11 +4,10 @@ import { tellOfScan, useScans } from './scans';
 import { unknownCode } from './unknown-code';
 import { knownProducts } from './useCatalogue';
 
-/** On a screen about one product a scan chooses which. */
-export function useChoiceByScan(choose: (product: ProductReadModel) => void) {
+/** Where products are to be chosen, a scan chooses one. False: none is wanted now. */
+export function useChoiceByScan(choose: (product: ProductReadModel) => unknown) {
   useScans((code) => {
     const product = productByCode(knownProducts.value, code);
-    if (product) choose(product);
-    else tellOfScan(unknownCode(code));
+    return product ? choose(product) : tellOfScan(unknownCode(code));
   });
 }
