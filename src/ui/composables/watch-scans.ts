@@ -27,10 +27,10 @@ export const takesText = (target: EventTarget | null) =>
 const fieldOf = (target: EventTarget | null): Field | undefined =>
   takesText(target) || target instanceof HTMLSelectElement ? (target as Field) : undefined;
 
-/** Codes belong there; in a "list" one behind the other, in a "paper" only those that aren't of goods. */
+/** Codes belong there; in a "list" one behind the other, with "no-goods" only those that no product has. */
 export const keepsCodes = ({ dataset }: Field) => 'code' in dataset;
 
-const isOfPaper = (field?: Field) => field?.dataset.code === 'paper';
+const refusesGoods = (field?: Field) => field?.dataset.code === 'no-goods';
 
 export const takesNumber = (field?: Field) =>
   field?.matches('[type="number"], [inputmode="decimal"], [data-numpad]') ?? false;
@@ -40,9 +40,9 @@ const withCode = (code: string) => productByCode(knownProducts.value, code);
 /** Also with a quantity before it. */
 const isProduct = (text: string) => withCode(readScan(text, (code) => withCode(code) !== undefined).term) !== undefined;
 
-/** What is scanned with the cursor still in the number of its invoice is no number of an invoice. */
+/** Goods scanned with the cursor still in the number of their invoice, or in the lot of those before them, are neither. */
 const keeps = (field: Field, code: string) =>
-  keepsCodes(field) && !(isOfPaper(field) && (isProduct(code) || isBarcode(code)));
+  keepsCodes(field) && !(refusesGoods(field) && (isProduct(code) || isBarcode(code)));
 
 const textOf = (keys: readonly TypedKey[]) => keys.map(({ key }) => key).join('');
 
@@ -154,7 +154,7 @@ export function watchScans() {
     const typed = keys;
     keys = [];
     const field = fieldOf(target);
-    const intoNumber = takesNumber(field) || isOfPaper(field);
+    const intoNumber = takesNumber(field) || refusesGoods(field);
     const start = isTyped && key === 'Enter' ? codeStart(typed, at, { isKnown: isProduct, intoNumber }) : -1;
     if (start < 0) return tell();
     const scan = typed.slice(start);
