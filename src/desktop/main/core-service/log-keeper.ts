@@ -1,12 +1,6 @@
 import { Worker } from 'node:worker_threads';
 import type { CoreServiceOptions } from './core-service';
 
-/** What the thread is told that does nothing else. */
-export interface LogTask {
-  dbPath: string;
-  keepsLog: true;
-}
-
 /**
  * All that the till writes lies in a log first. SQLite carries it over within the sale that fills the log: a thousand
  * pages, all over a large file. A thread that does so every few seconds spares the queue that wait. Answers how to end
@@ -17,7 +11,7 @@ export function keepLogShort({
   readerThread,
 }: Pick<CoreServiceOptions, 'dbPath' | 'readerThread'>): () => void {
   if (!readerThread) return () => {};
-  const thread = new Worker(readerThread, { workerData: { dbPath, keepsLog: true } satisfies LogTask });
+  const thread = new Worker(readerThread, { workerData: dbPath });
   // The till itself goes on carrying it over, only later.
   thread.once('error', (error) => console.error('[CoreService] registro sin trasladar:', error));
   return () => void thread.terminate();
