@@ -185,11 +185,12 @@ export class CoreService {
   }
 
   private readTerminalSettings() {
-    const settings = this.settingsStore.load();
-    if (backendConnectionOf(settings) && settings?.tenantId) this.realTenantId = settings.tenantId;
-    this.workspace = settings?.workspace === 'practice' ? 'practice' : 'real';
+    this.settingsStore.load();
+    const settings = this.settingsStore.current;
+    if (backendConnectionOf(settings) && settings.tenantId) this.realTenantId = settings.tenantId;
+    this.workspace = settings.workspace === 'practice' ? 'practice' : 'real';
     this.tenantId = tenantForWorkspace(this.realTenantId, this.workspace);
-    this.backendUrl = settings?.backendUrl || this.options.defaultBackendUrl;
+    this.backendUrl = settings.backendUrl || this.options.defaultBackendUrl;
   }
 
   /** Takes what the terminal itself needs from the stored configuration. */
@@ -300,7 +301,7 @@ export class CoreService {
   /** A till's name for people: of its emission point, else of its own settings, else as the server calls it. */
   terminalLabel(terminalId: string) {
     const point = this.emissionPoints.find((candidate) => candidate.terminalId === terminalId);
-    const own = terminalId === this.terminalId ? this.settingsStore.read()?.deviceLabel : undefined;
+    const own = terminalId === this.terminalId ? this.settingsStore.current.deviceLabel : undefined;
     return point?.label?.trim() || own || this.terminalLabels.get(terminalId) || terminalId;
   }
 
@@ -309,9 +310,9 @@ export class CoreService {
   }
 
   getSnapshot(): CoreSnapshot {
-    const settings = this.settingsStore.read();
+    const settings = this.settingsStore.current;
     const worker = this.activeWorker;
-    const displayName = settings?.tenantDisplayName ?? '';
+    const displayName = settings.tenantDisplayName ?? '';
     return {
       isInitialized: this.isInitialized,
       initError: this.initError,
@@ -325,7 +326,7 @@ export class CoreService {
       tenantId: this.tenantId,
       tenantDisplayName: displayName && workspaceDisplayName(displayName, this.workspace),
       terminalId: this.terminalId,
-      terminalLabel: settings?.deviceLabel ?? '',
+      terminalLabel: settings.deviceLabel ?? '',
       appVersion: this.options.appVersion ?? '',
       currentRole: worker?.role ?? this.currentRole,
       roles: ROLE_CODES,

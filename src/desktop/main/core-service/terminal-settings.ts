@@ -32,32 +32,24 @@ const isSettings = (value: unknown): value is TerminalSettings =>
 const isTextOrNothing = (value: unknown) => value === undefined || value === null || typeof value === 'string';
 
 export class TerminalSettingsStore {
+  /** What the terminal goes by while it runs: others write the file only while it is closed. */
+  current: Readonly<TerminalSettings> = {};
+
   private readonly path: string;
-  private known: TerminalSettings | undefined;
 
   constructor(userDataDir: string) {
     this.path = join(userDataDir, 'terminal-settings.json');
   }
 
   /** For the start. Only a missing file means a new terminal: any other would open as another company's. */
-  load(): TerminalSettings | undefined {
+  load() {
     const file = readJsonFile(this.path);
-    if (file.state === 'missing') this.known = undefined;
-    else if (file.state === 'read' && isSettings(file.value)) this.known = file.value;
+    if (file.state === 'missing') this.current = {};
+    else if (file.state === 'read' && isSettings(file.value)) this.current = file.value;
     else {
       throw new Error(
         `No se puede leer ${this.path}, que dice de qué negocio es esta terminal. Recupera ese archivo y vuelve a abrir el programa.`,
       );
-    }
-    return this.known;
-  }
-
-  /** For a terminal that runs: a file that can't be read any more changes nothing. */
-  read(): TerminalSettings | undefined {
-    try {
-      return this.load();
-    } catch {
-      return this.known;
     }
   }
 
@@ -66,15 +58,16 @@ export class TerminalSettingsStore {
    * the change is stored.
    */
   merge(fields: Partial<TerminalSettings>): boolean {
-    let stored: TerminalSettings | undefined;
     try {
-      stored = this.load();
+      this.load();
     } catch {
       console.error('[CoreService] terminal-settings.json no se puede leer; no se guarda el cambio.');
       return false;
     }
+    const merged = { ...this.current, ...fields };
     // It holds the bearer token: only the terminal's own user may read it.
-    writeJsonFile(this.path, { ...stored, ...fields }, 0o600);
+    writeJsonFile(this.path, merged, 0o600);
+    this.current = merged;
     return true;
   }
 
@@ -88,7 +81,6 @@ export class TerminalSettingsStore {
   }
 }
 
-export function backendConnectionOf(settings: TerminalSettings | undefined): BackendConnection | undefined {
-  const { backendUrl, token } = settings ?? {};
+export function backendConnectionOf({ backendUrl, token }: TerminalSettings): BackendConnection | undefined {
   return backendUrl && token ? { baseUrl: backendUrl, token } : undefined;
 }

@@ -45,7 +45,7 @@ export class Synchronisation {
   start() {
     const { service } = this;
     const { sqlite, maestroLocal } = service;
-    const connection = backendConnectionOf(service.settingsStore.read());
+    const connection = backendConnectionOf(service.settingsStore.current);
     if (!sqlite || !connection) return;
     service.terminalId = terminalIdOf(connection.token);
     this.connection = connection;
