@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { isRecord, isText } from '../../core/domain/kinds';
 import type { PrintOptions, PrintResult } from '../../core/types/desktop-bridge';
 import type { DesktopShell, HiddenDocument, ShellWindow } from '../shell/desktop-shell';
 import { failureText } from './core-service/failure-text';
@@ -119,10 +120,4 @@ export function cleanFileName(name: string): string {
   return (clean || 'Comprobante').slice(0, 120);
 }
 
-function isText(value: unknown): value is string {
-  return typeof value === 'string' && value !== '';
-}
-
-function asRecord(value: unknown): Record<string, unknown> {
-  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
-}
+const asRecord = (value: unknown) => (isRecord(value) ? value : {});

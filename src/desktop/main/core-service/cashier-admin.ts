@@ -1,5 +1,5 @@
 import { DomainError } from '../../../core/domain/domain-error';
-import { isRecord } from '../../../core/domain/kinds';
+import { isRecord, isText } from '../../../core/domain/kinds';
 import { requireMinimumRole, roleAtLeast, roleReaches } from '../../../core/domain/roles';
 import type { RoleCode } from '../../../core/types/actor';
 import type { Horario } from '../../../core/types/schedules';
@@ -82,7 +82,7 @@ async function send(service: CoreService, change: Change): Promise<Response> {
 async function reasonIn(answer: Response) {
   const body: unknown = await answer.json().catch(() => null);
   const error = isRecord(body) && isRecord(body.error) ? body.error : {};
-  return typeof error.message === 'string' && error.message ? error.message : undefined;
+  return isText(error.message) ? error.message : undefined;
 }
 
 const pathOf = (cashierId: string, what: string) => `/v1/tenant/cashiers/${encodeURIComponent(cashierId)}/${what}`;

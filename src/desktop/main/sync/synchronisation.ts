@@ -1,4 +1,5 @@
 import type { SqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters';
+import { isRecord, isText } from '../../../core/domain/kinds';
 import { resolveBoundLocation } from '../core-service/bound-location';
 import type { CoreService } from '../core-service/core-service';
 import { failureText } from '../core-service/failure-text';
@@ -14,8 +15,7 @@ import { NOTHING_SENT, SyncWorker } from './sync-worker';
 export function terminalIdOf(token: string) {
   try {
     const claims: unknown = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'));
-    const subject = typeof claims === 'object' && claims !== null && 'sub' in claims ? claims.sub : undefined;
-    return typeof subject === 'string' && subject ? `t-${subject.slice(0, 8)}` : TERMINAL_ID;
+    return isRecord(claims) && isText(claims.sub) ? `t-${claims.sub.slice(0, 8)}` : TERMINAL_ID;
   } catch {
     return TERMINAL_ID;
   }
