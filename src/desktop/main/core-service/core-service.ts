@@ -27,7 +27,13 @@ import { HeavyReader } from './heavy-reads';
 import { keepLogShort } from './log-keeper';
 import { seedAtStart } from './practice';
 import { refreshCashierCache } from './shift';
-import { backendConnectionOf, TERMINAL_ID, TerminalSettingsStore, UNBOUND_LOCATION } from './terminal-settings';
+import {
+  backendConnectionOf,
+  TERMINAL_ID,
+  TerminalSettingsStore,
+  terminalIdOf,
+  UNBOUND_LOCATION,
+} from './terminal-settings';
 
 const TENANT_ID = 'tenant-demo';
 
@@ -187,7 +193,9 @@ export class CoreService {
   private readTerminalSettings() {
     this.settingsStore.load();
     const settings = this.settingsStore.current;
-    if (backendConnectionOf(settings) && settings.tenantId) this.realTenantId = settings.tenantId;
+    const connection = backendConnectionOf(settings);
+    if (connection) this.terminalId = terminalIdOf(connection.token);
+    if (connection && settings.tenantId) this.realTenantId = settings.tenantId;
     this.workspace = settings.workspace === 'practice' ? 'practice' : 'real';
     this.tenantId = tenantForWorkspace(this.realTenantId, this.workspace);
     this.backendUrl = settings.backendUrl || this.options.defaultBackendUrl;

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { isRecord } from '../../../core/domain/kinds';
+import { isRecord, isText } from '../../../core/domain/kinds';
 import type { Workspace } from '../../../core/types/snapshot';
 import { readJsonFile, writeJsonFile } from './json-file';
 
@@ -83,4 +83,14 @@ export class TerminalSettingsStore {
 
 export function backendConnectionOf({ backendUrl, token }: TerminalSettings): BackendConnection | undefined {
   return backendUrl && token ? { baseUrl: backendUrl, token } : undefined;
+}
+
+/** The backend knows the terminal by the subject of its token; the token itself is checked there. */
+export function terminalIdOf(token: string) {
+  try {
+    const claims: unknown = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'));
+    return isRecord(claims) && isText(claims.sub) ? `t-${claims.sub.slice(0, 8)}` : TERMINAL_ID;
+  } catch {
+    return TERMINAL_ID;
+  }
 }
