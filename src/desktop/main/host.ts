@@ -38,7 +38,7 @@ export async function startHost(options: {
     });
     registerCoreIpc(shell, coreOperations(service), firstAnswers(service));
     void shell.closed.then(() => service.close());
-    registerPrintChannels(shell, { cotizacionPdf: (quotationId) => cotizacionPdf(service, quotationId) });
+    registerPrintChannels(shell, (quotationId) => cotizacionPdf(service, quotationId));
     await openMainWindow(shell, options.pageFolder);
     setupAutoUpdate();
     return shell;

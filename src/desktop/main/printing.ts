@@ -10,13 +10,11 @@ const UNMEASURED_TICKET = { width: 302, height: 1123 };
 /** Blank paper after the last line, so that the cutter doesn't take it. */
 const TICKET_MARGIN = 24;
 
-/** The part of the core service that has a quotation's PDF made. */
-export interface QuotationPdfs {
-  cotizacionPdf(quotationId: string): Promise<{ bytes: Uint8Array; nombre: string }>;
-}
+/** Has a quotation's PDF made. */
+type QuotationPdf = (quotationId: string) => Promise<{ bytes: Uint8Array; nombre: string }>;
 
 /** The window renders every document itself; the host puts it on paper or into a file. */
-export function registerPrintChannels(shell: DesktopShell, core: QuotationPdfs): void {
+export function registerPrintChannels(shell: DesktopShell, quotationPdf: QuotationPdf): void {
   const savedPaths = new Set<string>();
 
   const printHtmlDocument = async (html: string, options: PrintOptions, window: ShellWindow) => {
@@ -63,7 +61,7 @@ export function registerPrintChannels(shell: DesktopShell, core: QuotationPdfs):
   shell.handle('print:saveQuotationPdf', (quotationId, window) => {
     if (typeof quotationId !== 'string') return { ok: false, reason: 'Mostral todavía no terminó de arrancar.' };
     return answered(window, async () => {
-      const { bytes, nombre } = await core.cotizacionPdf(quotationId);
+      const { bytes, nombre } = await quotationPdf(quotationId);
       return savePdf(bytes, nombre, window);
     });
   });
