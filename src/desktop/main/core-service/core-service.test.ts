@@ -115,6 +115,15 @@ it('settings damaged while the terminal runs are left alone: it goes on with wha
   expect(readFileSync(settingsFile(), 'utf8')).toBe(OF_BODEGA.slice(0, -9));
 });
 
+it('settings that somebody throws away while the terminal runs don’t make it another company’s', async () => {
+  writeFileSync(settingsFile(), OF_BODEGA);
+  const core = await start();
+  rmSync(settingsFile());
+  await core.createLocation({ code: 'T', name: 'Tienda', type: 'store' });
+  expect(settings()).toMatchObject(JSON.parse(OF_BODEGA));
+  service.close();
+});
+
 it('works from a place that can sell, and remembers which', async () => {
   let core = await start();
   const place = (name: string, type: 'store' | 'damaged') => core.createLocation({ code: name, name, type });

@@ -43,28 +43,31 @@ export class TerminalSettingsStore {
 
   /** For the start. Only a missing file means a new terminal: any other would open as another company's. */
   load() {
+    this.current = this.read() ?? {};
+  }
+
+  private read(): TerminalSettings | undefined {
     const file = readJsonFile(this.path);
-    if (file.state === 'missing') this.current = {};
-    else if (file.state === 'read' && isSettings(file.value)) this.current = file.value;
-    else {
-      throw new Error(
-        `No se puede leer ${this.path}, que dice de qué negocio es esta terminal. Recupera ese archivo y vuelve a abrir el programa.`,
-      );
-    }
+    if (file.state === 'missing') return undefined;
+    if (file.state === 'read' && isSettings(file.value)) return file.value;
+    throw new Error(
+      `No se puede leer ${this.path}, que dice de qué negocio es esta terminal. Recupera ese archivo y vuelve a abrir el programa.`,
+    );
   }
 
   /**
-   * A damaged or locked file is left as it is: writing over it would cut the till off from its company. Answers whether
-   * the change is stored.
+   * A damaged or locked file is left as it is: writing over it would cut the till off from its company. One that was
+   * thrown away comes back. Answers whether the change is stored.
    */
   merge(fields: Partial<TerminalSettings>): boolean {
+    let stored: TerminalSettings | undefined;
     try {
-      this.load();
+      stored = this.read();
     } catch {
       console.error('[CoreService] terminal-settings.json no se puede leer; no se guarda el cambio.');
       return false;
     }
-    const merged = { ...this.current, ...fields };
+    const merged = { ...(stored ?? this.current), ...fields };
     // It holds the bearer token: only the terminal's own user may read it.
     writeJsonFile(this.path, merged, 0o600);
     this.current = merged;
