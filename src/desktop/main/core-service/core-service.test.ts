@@ -7,7 +7,7 @@ import { soon } from '../testing/soon';
 import { setTerminalLocation } from './bound-location';
 import { registerCoreIpc } from './channels';
 import { CoreService } from './core-service';
-import { coreOperations } from './index';
+import { coreOperations } from './operations';
 
 let folder: string;
 let service: CoreService;

@@ -5,8 +5,8 @@ import { type LoneTill, openLoneTill } from '../testing/lone-till';
 import { registerCoreIpc } from './channels';
 import type { CoreService } from './core-service';
 import type { HeavyOperation } from './forms';
-import { coreOperations } from './index';
 import { knownNames, namesFrom } from './known-names';
+import { coreOperations } from './operations';
 
 let till: LoneTill;
 let service: CoreService;
