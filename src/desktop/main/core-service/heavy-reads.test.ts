@@ -54,6 +54,17 @@ it('keeps the debts with suppliers until something changes them, and asks for th
   expect(read).toHaveBeenCalledTimes(3);
 });
 
+it('lists that somebody opens at the counter wait for no report over years', async () => {
+  const core = service.requireContext();
+  const endless = () => new Promise<never>(() => {});
+  service.context = { ...core, readModelStore: { ...core.readModelStore, listSalesBetween: endless } };
+  const { getProfitability, listReturns, listPromotionSales, getReturnsReport } = coreOperations(service);
+  void getProfitability();
+  expect(await listReturns()).toEqual([]);
+  expect(await listPromotionSales('any')).toEqual([]);
+  expect((await getReturnsReport()).totals).toMatchObject({ returns: 0 });
+});
+
 it('takes along every name that the host itself would find', () => {
   service.terminalLabels.set('till-2', 'Caja 2');
   service.emissionPoints = [{ series: 3, label: 'Mostrador', terminalId: 'till-3' }];
