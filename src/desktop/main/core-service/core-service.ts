@@ -185,9 +185,9 @@ export class CoreService {
   /** The terminal closes: nothing runs on behind it. */
   close() {
     this.sync.stop();
-    this.stopKeepingLog();
     this.heavyReader.close();
     clearTimeout(this.telling);
+    this.stopKeepingLog();
   }
 
   private readTerminalSettings() {
