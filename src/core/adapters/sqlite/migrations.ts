@@ -4,17 +4,13 @@ import { TABLES } from './schema';
 
 /** Columns that have come since an earlier version made its tables. The file holds no version: they tell by themselves. */
 function addMissingColumns(db: Database) {
-  const present = db
-    .prepare<[], string>(
-      `SELECT made.name || '.' || pragma_table_info.name
-       FROM sqlite_schema AS made, pragma_table_info(made.name) WHERE made.type = 'table'`,
-    )
-    .pluck()
-    .all();
-  const known = new Set(present);
+  const columnsOf = db.prepare<[tables: string], string>(
+    "SELECT made.value || '.' || pragma_table_info.name FROM json_each(?) AS made, pragma_table_info(made.value)",
+  );
+  const present = new Set(columnsOf.pluck().all(JSON.stringify(TABLES.map(({ name }) => name))));
   for (const { name: table, columns } of TABLES) {
     for (const [column, definition] of Object.entries(columns)) {
-      if (!known.has(`${table}.${column}`)) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${definition}`);
+      if (!present.has(`${table}.${column}`)) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${definition}`);
     }
   }
 }
