@@ -103,6 +103,13 @@ it.each([
   service.close();
 });
 
+it('takes settings as any editor saves them', async () => {
+  writeFileSync(settingsFile(), `\ufeff${OF_BODEGA.replaceAll(',', ',\r\n')}`);
+  await start();
+  expect(service.getSnapshot()).toMatchObject({ isInitialized: true, tenantId: 'bodega' });
+  service.close();
+});
+
 it('settings damaged while the terminal runs are left alone: it goes on with what it knew', async () => {
   writeFileSync(settingsFile(), JSON.stringify({ tenantDisplayName: 'Bodega Rosa' }));
   const core = await start();
