@@ -92,6 +92,3 @@ export const fecha = (day: string) => day.slice(0, 10).split('-').reverse().join
 
 /** The time of day alone: "21:30". */
 export const timeText = (instant: string | null | undefined) => momento(instant).split(', ')[1] ?? '';
-
-/** While a year is typed its field already tells 0002, 0020 and 0202: days that nobody means. */
-export const isDayTyped = (day: string) => day >= '2000';

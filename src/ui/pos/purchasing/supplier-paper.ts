@@ -7,7 +7,7 @@ import {
 } from '../../../core/domain/purchasing/purchase-documents';
 import type { PurchaseDocumentType } from '../../../core/types/purchases';
 import type { CreateSupplierInvoice, PaymentTerms } from '../../../core/types/supplier-invoices';
-import { diaISO, isDayTyped } from '../../composables/moments';
+import { diaISO } from '../../composables/moments';
 
 const KINDS: readonly PurchaseDocumentType[] = ['factura', 'boleta', 'nota_venta', 'sin_documento'];
 
@@ -40,7 +40,7 @@ export function useSupplierPaper() {
     ...{ documentType, number, issueDate, paymentTerms, dueDate, hasPaper, needsNumber },
     kind: computed(() => etiquetaDocumento(documentType.value)?.toLowerCase() ?? ''),
     /** At the turn of the year a day of the old one is soon typed: the invoice would be overdue from the start. */
-    isDueTooEarly: computed(() => isDayTyped(dueDate.value) && dueDate.value < issueDate.value),
+    isDueTooEarly: computed(() => dueDate.value !== '' && dueDate.value < issueDate.value),
     lacksNumber: computed(() => needsNumber.value && !identity.value),
     givesCredit: computed(() => daCreditoFiscal(documentType.value)),
 

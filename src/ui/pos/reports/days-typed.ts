@@ -1,4 +1,3 @@
-import { isDayTyped } from '../../composables/moments';
 import { ventanaDePeriodo } from '../../composables/periodo';
 
 /** Two days of a filter, both included; an empty one leaves its side open. */
@@ -11,7 +10,8 @@ interface Days {
 export const FIRST_DAY = '2000-01-01';
 const LAST_DAY = '2999-12-31';
 
-const whole = (day: string) => (isDayTyped(day) ? day : '');
+/** While a year is typed its field already tells 0002, 0020 and 0202: days that nobody means. */
+const whole = (day: string) => (day >= FIRST_DAY ? day : '');
 
 export const daysTyped = ({ from, to }: Days): Days => ({ from: whole(from), to: whole(to) });
 
