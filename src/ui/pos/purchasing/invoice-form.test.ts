@@ -253,11 +253,6 @@ it('dates a document by the shop’s calendar, not by Greenwich', async () => {
   vi.useFakeTimers({ now: new Date('2026-03-05T01:00:00Z'), toFake: ['Date'] });
   const form = await openScreen('factura', undefined, () => useInvoiceForm());
   expect(form.paper.issueDate).toBe('2026-03-04');
-  const isTooEarly = ['', '2026-01-31', '2026-03-04', '2027-01-31'].map((day) => {
-    form.paper.dueDate = day;
-    return form.paper.isDueTooEarly;
-  });
-  expect(isTooEarly).toEqual([false, true, false, false]);
   form.paper.documentType = 'sin_documento';
   expect(form.paper.fields(false).issueDate).toBe('2026-03-04');
   vi.useRealTimers();

@@ -39,8 +39,6 @@ export function useSupplierPaper() {
   return proxyRefs({
     ...{ documentType, number, issueDate, paymentTerms, dueDate, hasPaper, needsNumber },
     kind: computed(() => etiquetaDocumento(documentType.value)?.toLowerCase() ?? ''),
-    /** At the turn of the year a day of the old one is soon typed: the invoice would be overdue from the start. */
-    isDueTooEarly: computed(() => dueDate.value !== '' && dueDate.value < issueDate.value),
     lacksNumber: computed(() => needsNumber.value && !identity.value),
     givesCredit: computed(() => daCreditoFiscal(documentType.value)),
 
