@@ -47,7 +47,6 @@ const showCard = (page: Page, name: string) =>
 const showPanel = (title: string) => (page: Page) =>
   page.getByRole('heading', { name: title, exact: true }).evaluate((heading) => heading.scrollIntoView());
 
-/** New and known products, units, wrong cells. */
 /** By scanner: the last product still waits for its quantity. */
 async function sellSomething(page: Page) {
   await page.getByLabel('Buscar producto').click();
@@ -64,6 +63,7 @@ async function chargeSomething(page: Page) {
   await page.getByRole('dialog', { name: 'Cobrar venta' }).waitFor();
 }
 
+/** New and known products, units, wrong cells. */
 async function chooseSpreadsheet(page: Page) {
   const book = utils.book_new();
   const rows = [
@@ -118,14 +118,18 @@ const openSheet = (label: string) => (page: Page) => page.locator('.product-edit
 /** A pack of something that the shop sells loose. */
 async function findInMasterCatalogue(page: Page) {
   const card = {
-    ...{
-      gtin: '7750182009997',
-      name: 'Agua de mesa sin gas Cumbre 625 ml six pack',
-      brand: 'Cumbre',
-      manufacturer: null,
-    },
-    ...{ category: 'Bebidas', subcategory: 'Aguas', contentValue: 625, contentUnit: 'ml', container: 'Botella' },
-    ...{ baseGtin: null, packSize: null, rubro: 'bebidas' },
+    gtin: '7750182009997',
+    name: 'Agua de mesa sin gas Cumbre 625 ml six pack',
+    brand: 'Cumbre',
+    manufacturer: null,
+    category: 'Bebidas',
+    subcategory: 'Aguas',
+    contentValue: 625,
+    contentUnit: 'ml',
+    container: 'Botella',
+    baseGtin: null,
+    packSize: null,
+    rubro: 'bebidas',
   } satisfies MasterCard;
   await standIn(page, 'lookupMasterProduct', { value: { card } });
   await page.getByLabel('Buscar producto, SKU o código de barras').fill(card.gtin);
@@ -253,7 +257,7 @@ async function chooseWarehouse(page: Page) {
 /** Every kind of tab, with a document of the company where it needs one; add a row for a dialog or a second view. */
 export async function screensToPicture(core: CoreOperations): Promise<PicturedScreen[]> {
   const { products } = await core.listCatalogue();
-  const productId = idOf(products.find(({ sku }) => sku === 'P00060')?.productId) ?? '';
+  const productId = idOf(products.find(({ sku }) => sku === 'P00060')?.productId);
   const serialProduct = idOf(products.find(({ trackingMode }) => trackingMode === 'serial')?.productId);
   const lotProduct = idOf(products.find(({ trackingMode }) => trackingMode === 'lot')?.productId);
   const [sales, orders, receipts, invoices, customers, suppliers, transfers, sites, closed] = await Promise.all([
@@ -276,6 +280,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     core.listQuotations(),
   ]);
   const paid = idOf(sales.find(({ status }) => status === 'paid')?.saleId);
+  const layaway = sales.find(({ advanceNumbers }) => advanceNumbers?.length);
   const waiting = idOf(sales.find(({ deliverySiteIds }) => deliverySiteIds?.length)?.saleId);
   const openTake = idOf(takes.find(({ status }) => status === 'open')?.takeId);
   const customerId = idOf(customers[0]?.customerId);
@@ -439,6 +444,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { data: { id: paid, kind: 'venta' } },
       { name: 'receipt-compra', data: { id: idOf(receipts[0]?.purchaseId), kind: 'compra' } },
     ],
+    adelanto: [{ data: { saleId: idOf(layaway?.saleId), numero: idOf(layaway?.advanceNumbers?.[0]) } }],
     cotizacion: [{ data: { quotationId: idOf(quotations[0]?.quotationId) } }],
     devolucion: [{}, { name: 'devolucion-nueva', data: { saleId: paid } }],
     'entrega-doc': [{ data: { saleId: waiting } }],
@@ -595,8 +601,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { name: 'costo-aplicado', data: { landedCostId: idOf(landedCosts[0]?.landedCostId) } },
     ],
     'devolucion-proveedor-doc': [
-      {},
-      { name: 'devolucion-proveedor-ver', data: { supplierReturnId: idOf(returns.at(-1)?.supplierReturnId) } },
+      { data: { supplierReturnId: idOf(returns.at(-1)?.supplierReturnId) } },
       {
         name: 'devolucion-proveedor-resolver',
         data: { supplierReturnId: idOf(returns[0]?.supplierReturnId) },
