@@ -110,7 +110,7 @@ export interface EventContents {
   };
   promotion: {
     PromotionCreated: PromotionReadModel;
-    PromotionUpdated: PromotionReadModel;
+    PromotionUpdated: Edited<PromotionReadModel>;
     PromotionActivated: PromotionReadModel;
     PromotionDeactivated: PromotionReadModel;
   };
@@ -179,7 +179,7 @@ export interface EventContents {
   };
 
   /** The event's time is the configuration's version. */
-  tenant: { TenantConfigUpdated: TenantConfig };
+  tenant: { TenantConfigUpdated: Edited<TenantConfig> };
   work_session: {
     WorkerClockedIn: { workSessionId: string; cashierId: string; name: string; clockInAt: string };
     WorkerClockedOut: { workSessionId: string; clockOutAt: string };

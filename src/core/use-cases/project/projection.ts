@@ -124,7 +124,7 @@ interface Listed extends Owned {
 }
 
 /** What somebody else changed of the record meanwhile stays. */
-function afterEdit<Model extends Owned>(known: Model, { changed, entries, ...told }: Edited<Model>): Model {
+export function afterEdit<Model extends Owned>(known: Model, { changed, entries, ...told }: Edited<Model>): Model {
   if (!Array.isArray(changed)) return told as unknown as Model;
   const kept = Object.entries(known).filter(([field]) => !changed.includes(field));
   const edited = Object.entries(told).filter(([field]) => changed.includes(field));

@@ -1,5 +1,6 @@
+import type { Edited } from '../../types/event-contents';
 import type { PromotionReadModel } from '../../types/promotions';
-import { type Expected, type Projection, type Projector, wholeRecord } from './projection';
+import { afterEdit, type Expected, type Projection, type Projector, wholeRecord } from './projection';
 
 const EXPECTED: Expected<PromotionReadModel> = {
   promotionId: 'text',
@@ -12,22 +13,52 @@ const EXPECTED: Expected<PromotionReadModel> = {
   locationIds: 'texts',
 };
 
+type Terms = readonly (keyof PromotionReadModel)[];
+
+const BENEFIT: Terms = ['benefit', 'value', 'fixedPriceFactor', 'bundleItems'];
+const GOODS: Terms = ['scope', 'productIds', 'categoryIds'];
+
+/** Terms that mean something only beside each other: an edit of one tells them all. */
+const TOGETHER: readonly Terms[] = [
+  ['startsAt', 'endsAt'],
+  ['startTime', 'endTime'],
+  ['customerScope', 'priceListIds'],
+];
+
+/** A percentage holds for any goods; a price only for those that it was made for. */
+const termsBeside = (known: PromotionReadModel, told: PromotionReadModel) =>
+  known.benefit === 'percent' && told.benefit === 'percent'
+    ? [...TOGETHER, BENEFIT, GOODS]
+    : [...TOGETHER, [...BENEFIT, ...GOODS]];
+
+function afterTermsEdited(known: PromotionReadModel, told: Edited<PromotionReadModel>) {
+  const { changed } = told;
+  if (!Array.isArray(changed)) return afterEdit(known, told);
+  const edited = termsBeside(known, told).filter((terms) => terms.some((term) => changed.includes(term)));
+  return afterEdit(known, { ...told, changed: [...changed, ...edited.flat()] });
+}
+
 /**
  * Each terminal counts the units that it sold under the cap by itself. An edit doesn't switch the promotion, nor a switch
  * edit it: who did the one may not have heard of the other.
  */
 const saved =
-  (change: (known: PromotionReadModel, told: PromotionReadModel) => PromotionReadModel): Projector =>
+  (change: (known: PromotionReadModel, told: Edited<PromotionReadModel>) => PromotionReadModel): Projector =>
   async (store, event) => {
-    const told = wholeRecord(event.payload, EXPECTED, event);
+    const told: Edited<PromotionReadModel> = wholeRecord(event.payload, EXPECTED, event);
     const known = await store.getPromotionById(told.promotionId);
+    const { changed, entries, ...created } = told;
     await store.savePromotion(
-      known ? { ...change(known, told), unitsUsed: known.unitsUsed } : { ...told, unitsUsed: 0 },
+      known ? { ...change(known, told), unitsUsed: known.unitsUsed } : { ...created, unitsUsed: 0 },
     );
     return true;
   };
 
-const edited = saved((known, told) => ({ ...told, active: known.active }));
+const edited = saved((known, told) => ({
+  ...afterTermsEdited(known, told),
+  active: known.active,
+  updatedAt: told.updatedAt,
+}));
 const switched = saved((known, { active, updatedAt }) => ({ ...known, active, updatedAt }));
 
 export const promotion: Projection<'promotion'> = {
