@@ -13,29 +13,32 @@ const EXPECTED: Expected<PromotionReadModel> = {
   locationIds: 'texts',
 };
 
-type Terms = readonly (keyof PromotionReadModel)[];
+type Terms = readonly string[];
 
-const BENEFIT: Terms = ['benefit', 'value', 'fixedPriceFactor', 'bundleItems'];
 const GOODS: Terms = ['scope', 'productIds', 'categoryIds'];
+const OFFER: Terms = ['benefit', 'value', 'fixedPriceFactor', 'bundleItems', ...GOODS];
 
 /** Terms that mean something only beside each other: an edit of one tells them all. */
 const TOGETHER: readonly Terms[] = [
+  GOODS,
   ['startsAt', 'endsAt'],
   ['startTime', 'endTime'],
   ['customerScope', 'priceListIds'],
 ];
 
-/** A percentage holds for any goods; a price only for those that it was made for. */
-const termsBeside = (known: PromotionReadModel, told: PromotionReadModel) =>
-  known.benefit === 'percent' && told.benefit === 'percent'
-    ? [...TOGETHER, BENEFIT, GOODS]
-    : [...TOGETHER, [...BENEFIT, ...GOODS]];
-
+/**
+ * What somebody else changed meanwhile stays. A percentage holds for any goods, a price only for those that it was made
+ * for: it comes with them, and whoever still takes it for a percentage changes neither.
+ */
 function afterTermsEdited(known: PromotionReadModel, told: Edited<PromotionReadModel>) {
-  const { changed } = told;
+  const { changed, benefit } = told;
   if (!Array.isArray(changed)) return afterEdit(known, told);
-  const edited = termsBeside(known, told).filter((terms) => terms.some((term) => changed.includes(term)));
-  return afterEdit(known, { ...told, changed: [...changed, ...edited.flat()] });
+  const isTouched = (terms: Terms) => terms.some((term) => changed.includes(term));
+  const edited = [...changed, ...TOGETHER.filter(isTouched).flat()];
+  if (isTouched(OFFER) && (benefit !== 'percent' || isTouched(['benefit']))) edited.push(...OFFER);
+  else if (known.benefit !== 'percent')
+    return afterEdit(known, { ...told, changed: edited.filter((term) => !OFFER.includes(term)) });
+  return afterEdit(known, { ...told, changed: edited });
 }
 
 /**

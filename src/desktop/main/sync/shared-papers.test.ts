@@ -8,6 +8,7 @@ import {
   approvePurchaseOrder,
   cancelPurchaseOrder,
   createPurchaseOrder,
+  updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
 import {
   adjustReceiptLineQuantity,
@@ -184,3 +185,27 @@ bothWays('an order called off here goes on when its goods were received there', 
   await meet(order);
   expect(await first.readModelStore.getPurchaseOrderById(purchaseOrderId)).toMatchObject({ status: 'approved' });
 });
+
+bothWays(
+  'an order of two versions that a third till calls off goes on if goods of the last one came',
+  async (order) => {
+    const third = await company.openTill();
+    const { purchaseOrderId } = await createPurchaseOrder(first, { ...at(first), ...DELIVERY });
+    await addPurchaseOrderItem(first, { ...at(first), purchaseOrderId, item: { ...units('arroz', 20), unitCost: 5 } });
+    await company.exchangeAll();
+    const items = [{ ...units('leche', 20), unitCost: 5 }];
+    await updatePurchaseOrder(second, { ...at(second), purchaseOrderId, items });
+    for (const till of [first, second]) await approvePurchaseOrder(till, { ...at(till), purchaseOrderId });
+    await recordIncompleteReceipt(first, { ...at(first), ...DELIVERY, purchaseOrderId, lines: TEN });
+    await cancelPurchaseOrder(third, { ...at(third), purchaseOrderId, reason: 'No llega' });
+    await company.exchange(third);
+    await meet(order);
+    await company.exchange(third);
+    expect(companyAt(third)).toEqual(companyAt(first));
+    const [productId, status] = order === 'first' ? ['leche', 'cancelled'] : ['arroz', 'approved'];
+    expect(await third.readModelStore.getPurchaseOrderById(purchaseOrderId)).toMatchObject({
+      items: [{ productId }],
+      status,
+    });
+  },
+);
