@@ -2,7 +2,11 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { sumMoney } from '../../../core/domain/rounding';
 import { sell, units } from '../../../core/testing/selling';
 import { listInvoiceMatches } from '../../../core/use-cases/purchasing/invoice-matches';
-import { finalizeDraftLandedCost, saveDraftLandedCost } from '../../../core/use-cases/purchasing/landed-costs';
+import {
+  finalizeDraftLandedCost,
+  recordLandedCost,
+  saveDraftLandedCost,
+} from '../../../core/use-cases/purchasing/landed-costs';
 import {
   addPurchaseOrderItem,
   approvePurchaseOrder,
@@ -207,5 +211,27 @@ bothWays(
       items: [{ productId }],
       status,
     });
+  },
+);
+
+bothWays(
+  'a freight that two people apply to different deliveries stays out of what is told of the wrong one later',
+  async (order) => {
+    const purchaseId = await deliveredTen();
+    const elsewhere = await deliveredTen();
+    const lines = [{ concept: 'Flete', amount: 20, hasInvoice: false }];
+    const { landedCostId } = await saveDraftLandedCost(first, { ...at(first), purchaseIds: [purchaseId], lines });
+    await company.exchangeAll();
+    await finalizeDraftLandedCost(second, { ...at(second), landedCostId });
+    await recordLandedCost(second, { ...at(second), purchaseIds: [purchaseId], lines });
+    company.pass();
+    await saveDraftLandedCost(first, { ...at(first), landedCostId, purchaseIds: [elsewhere], lines });
+    await finalizeDraftLandedCost(first, { ...at(first), landedCostId });
+    await meet(order);
+    // Nobody sells at a freight that the goods don't bear.
+    await sell(second, [units('arroz', 4)], at(second), at(second));
+    await meet(order);
+    const [layer] = await first.readModelStore.listInventoryLayersBySource('shop', purchaseId);
+    expect(layer).toMatchObject({ landedCostDelta: 2 });
   },
 );
