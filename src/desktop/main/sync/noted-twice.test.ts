@@ -48,6 +48,11 @@ const count = (quantity: number) => async () => {
 };
 const handedIn = (till: Till, adjustmentId: string) => submitAdjustment(till, { ...at(till), adjustmentId });
 
+async function openTake() {
+  const campaign = { type: 'conteo_fisico', startDate: '2026-10-05' } as const;
+  return (await createInventoryTake(first, { ...at(first), ...campaign, locationIds: ['tienda'] })).takeId;
+}
+
 interface Deed {
   begin(): Promise<string>;
   note(till: Till, id: string): Promise<unknown>;
@@ -62,8 +67,7 @@ const DEEDS: Record<string, Deed> = {
   'a count that found more is handed in': { begin: count(17), note: handedIn, left: 17 },
   'an inventory take is posted': {
     async begin() {
-      const campaign = { type: 'conteo_fisico', startDate: '2026-10-05' } as const;
-      const { takeId } = await createInventoryTake(first, { ...at(first), ...campaign, locationIds: ['tienda'] });
+      const takeId = await openTake();
       await captureCount(first, { ...at(first), takeId, locationId: 'tienda', items: counted(12) });
       return takeId;
     },
@@ -112,8 +116,7 @@ it.each(['first', 'second'] as const)(
   'a take posted twice, by people who knew of different sales, leaves what was counted once it is closed; the %s is heard first',
   async (order) => {
     const third = await company.openTill();
-    const where = { type: 'conteo_fisico', locationIds: ['tienda'], startDate: '2026-10-05' } as const;
-    const { takeId } = await createInventoryTake(first, { ...at(first), ...where });
+    const takeId = await openTake();
     await company.exchangeAll();
     // 15 in the books; five are sold, and of the ten that should be left one is missing.
     await sell(first, [units('arroz', 3)], at(first), at(first));
