@@ -1,6 +1,6 @@
 import type { Edited } from '../../types/event-contents';
 import type { PromotionReadModel } from '../../types/promotions';
-import { afterEdit, type Expected, type Projection, type Projector, wholeRecord } from './projection';
+import { afterEdit, type Expected, editedRecord, type Projection, type Projector } from './projection';
 
 const EXPECTED: Expected<PromotionReadModel> = {
   promotionId: 'text',
@@ -48,9 +48,9 @@ function afterTermsEdited(known: PromotionReadModel, told: Edited<PromotionReadM
 const saved =
   (change: (known: PromotionReadModel, told: Edited<PromotionReadModel>) => PromotionReadModel): Projector =>
   async (store, event) => {
-    const told: Edited<PromotionReadModel> = wholeRecord(event.payload, EXPECTED, event);
+    const told = editedRecord(EXPECTED, event);
     const known = await store.getPromotionById(told.promotionId);
-    const { changed, entries, ...created } = told;
+    const { changed, entries, changedOn, ...created } = told;
     await store.savePromotion(
       known ? { ...change(known, told), unitsUsed: known.unitsUsed } : { ...created, unitsUsed: 0 },
     );

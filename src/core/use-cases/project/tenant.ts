@@ -1,15 +1,13 @@
 import { canonicalJson } from '../../domain/canonical-json';
 import { GENESIS_TIME } from '../../domain/events';
 import { despuesDe } from '../../domain/settings/tenant-config';
-import type { Edited } from '../../types/event-contents';
 import type { DomainEvent } from '../../types/events';
 import type { TenantConfigStore } from '../../types/ports';
 import type { TenantConfig } from '../../types/tenant-config';
-import { afterEdit, wholeRecord } from './projection';
+import { afterEdit, editedRecord } from './projection';
 
 const configOf = (event: DomainEvent) =>
-  wholeRecord<Edited<TenantConfig>>(
-    event.payload,
+  editedRecord<TenantConfig>(
     {
       paymentMethods: 'records',
       measurementMode: 'text',
@@ -24,14 +22,14 @@ const configOf = (event: DomainEvent) =>
 
 /** The configuration as it was where somebody changed it. It never replaces a newer one. */
 export async function saveConfigOf(event: DomainEvent, store: TenantConfigStore) {
-  const { changed, entries, ...config } = configOf(event);
+  const { changed, entries, changedOn, ...config } = configOf(event);
   await store.saveTenantConfig(config, event.deviceTs);
   return true;
 }
 
 /** Somebody else may have changed other settings meanwhile: they stay. Earlier versions don't tell which they changed. */
 export async function configChanged(event: DomainEvent, store: TenantConfigStore) {
-  const { changed, entries, ...config } = configOf(event);
+  const { changed, entries, changedOn, ...config } = configOf(event);
   const { tenantId, deviceTs } = event;
   const known = await store.getByTenantId(tenantId);
   const version = (await store.getVersion?.(tenantId)) ?? GENESIS_TIME;
