@@ -15,6 +15,7 @@ import {
   updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
 import {
+  addIncompleteReceiptItem,
   adjustReceiptLineQuantity,
   updateReceivedPurchaseItemCost,
 } from '../../../core/use-cases/purchasing/reception-corrections';
@@ -235,3 +236,19 @@ bothWays(
     expect(layer).toMatchObject({ landedCostDelta: 2 });
   },
 );
+
+bothWays('a price that a later one replaces takes none from another line of the same product', async (order) => {
+  const purchaseId = await deliveredTen();
+  const line = { productId: 'arroz', quantity: 3, unitCost: 0 };
+  await addIncompleteReceiptItem(second, { ...at(second), purchaseId, line });
+  for (const lineIndex of [0, 1]) {
+    const price = { newUnitCost: 7, newTaxRate: 0.18 };
+    await updateReceivedPurchaseItemCost(second, { ...at(second), purchaseId, lineIndex, ...price });
+  }
+  company.pass();
+  const price = { newUnitCost: 6, newTaxRate: 0.18 };
+  await updateReceivedPurchaseItemCost(first, { ...at(first), purchaseId, lineIndex: 0, ...price });
+  await meet(order);
+  const { rows } = await getProductLedger(first, 'shop', 'arroz');
+  expect(rows[0]).toMatchObject({ balanceAfter: 13, balanceValue: 10 * 6 + 3 * 7 });
+});
