@@ -34,11 +34,11 @@ function afterTermsEdited(known: PromotionReadModel, told: Edited<PromotionReadM
   const { changed, benefit } = told;
   if (!Array.isArray(changed)) return afterEdit(known, told);
   const isTouched = (terms: Terms) => terms.some((term) => changed.includes(term));
-  const edited = [...changed, ...TOGETHER.filter(isTouched).flat()];
-  if (isTouched(OFFER) && (benefit !== 'percent' || isTouched(['benefit']))) edited.push(...OFFER);
-  else if (known.benefit !== 'percent')
-    return afterEdit(known, { ...told, changed: edited.filter((term) => !OFFER.includes(term)) });
-  return afterEdit(known, { ...told, changed: edited });
+  const touched = [...changed, ...TOGETHER.filter(isTouched).flat()];
+  const others = touched.filter((term) => !OFFER.includes(term));
+  const mayMix = benefit === 'percent' && !isTouched(['benefit']);
+  if (isTouched(OFFER) && !mayMix) return afterEdit(known, { ...told, changed: [...others, ...OFFER] });
+  return afterEdit(known, { ...told, changed: known.benefit === 'percent' ? touched : others });
 }
 
 /**
