@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { CashSessionReadModel } from '../src/core/types/cash';
 import type { ProductReadModel } from '../src/core/types/products';
 import type { CorreccionDeVenta } from '../src/core/types/sale-commands';
 import type { SaleReadModel } from '../src/core/types/sales';
@@ -178,4 +179,13 @@ test('a quotation becomes a sale at the price that was promised', async () => {
   await press('Ver la venta');
   await page.getByText('V-00-000004').first().waitFor();
   expect(await totals()).toContain('Total S/ 37.50');
+});
+
+test('a sale whose till has been closed says so before anybody puts it right', async () => {
+  const session = (await ask('findOpenCashSession')) as CashSessionReadModel;
+  const countedAmounts = [{ methodCode: 'cash', amount: 0 }];
+  await ask('closeCashSession', { sessionId: session.sessionId, countedAmount: 0, countedAmounts });
+  await press('Corregir');
+  await page.getByText('La caja de esa venta ya se cerró: corrígela con una devolución.').waitFor();
+  expect(await page.locator('.tab', { hasText: 'Corregir' }).count()).toBe(0);
 });
