@@ -182,7 +182,15 @@ test('a correction can be thought over', async () => {
   await page.keyboard.press('Escape');
   await touch(ticket().getByRole('button', { name: 'Quitar' }).last());
   await press('Corregir');
-  await page.getByRole('dialog', { name: 'Corregir venta' }).waitFor();
+  const settling = page.getByRole('dialog', { name: 'Corregir venta' });
+  await touch(settling.getByRole('button', { name: 'Seguir editando' }));
+  await touch(ticket().getByRole('button', { name: 'Quitar' }).last());
+  await press('Corregir');
+  await touch(settling.getByRole('button', { name: /^Corregir y devolver/ }));
+  await settling.getByText('Venta corregida').waitFor();
+  // Nothing can be put any more into the cart of a correction that is recorded.
+  await touch(settling.getByRole('button', { name: 'Cerrar' }));
+  await page.getByText('al cobrar se cobra o devuelve solo la diferencia').waitFor({ state: 'detached' });
 });
 
 test('goods are scanned into a document right after it was touched open', async () => {
