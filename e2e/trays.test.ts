@@ -109,6 +109,11 @@ test('a blanket is laid away with two advances and taken home once it is paid', 
     ['Cobrar'],
   ]);
   await press('30 d');
+  await page.getByLabel('Días que se aparta').waitFor();
+  // In place of the 30, not behind them.
+  await page.keyboard.type('45', { delay: 60 });
+  await page.keyboard.press('Enter');
+  await press('45 d');
   // Were the code taken for a term, the goods would be kept for ever.
   await scanInto(page, '7750001112223');
   await page.getByLabel('Días que se aparta').fill('7.9');

@@ -1,8 +1,9 @@
-/** `v-focus`: whoever opens a dialog types at once. */
+/** `v-focus`: whoever opens a dialog types at once, in place of what is proposed there. */
 export const vFocus = {
   mounted(element: HTMLElement) {
     const field = element.matches('input') ? element : element.querySelector('input');
     field?.focus();
+    field?.select();
   },
 };
 
