@@ -166,7 +166,8 @@ test('a quotation becomes a sale at the price that was promised', async () => {
   await page.getByText('Enviada', { exact: true }).waitFor();
 
   await ask('updateProduct', { productId: rice.productId, salePrice: 15 });
-  await press('Convertir en venta');
+  // Pressed twice, as some press everything: the second press chooses no customer in the sale that the first one opened.
+  await page.getByRole('button', { name: 'Convertir en venta' }).dblclick();
   await page.getByText('se cobra al precio cotizado').waitFor();
   await page.keyboard.press('F2');
   await page.getByText('Total a pagar').waitFor();
