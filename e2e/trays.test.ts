@@ -146,6 +146,11 @@ test('rice that the customer collects later leaves in two parts', async () => {
   expect(await stock(rice)).toBe(10);
 
   await openTray('Por entregar');
+  await press('Ver');
+  // The till is no customer.
+  await page.getByText('Atendió').waitFor();
+  expect(await page.locator('dt', { hasText: /^Cliente$/ }).count()).toBe(1);
+  await openTray('Por entregar');
   await press('Entregar');
   const now = page.getByLabel('Cuánto se entrega de Arroz');
   await now.fill('99');
@@ -160,6 +165,10 @@ test('rice that the customer collects later leaves in two parts', async () => {
   await scanInto(page, '7750001112223');
   await page.getByText('Salen 5 und · quedan 3 pendientes').waitFor();
   expect(await now.inputValue()).toBe('5');
+  // Whoever looks something up meanwhile finds it as it was typed.
+  await openTray('Por entregar');
+  await page.locator('.tab', { hasText: 'Entrega ·' }).click();
+  await page.getByText('Salen 5 und · quedan 3 pendientes').waitFor();
   await press('Confirmar entrega');
   await page.getByText('Entrega parcial registrada').waitFor();
   expect(await stock(rice)).toBe(5);
