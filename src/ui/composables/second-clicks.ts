@@ -1,10 +1,11 @@
 import { strip } from '../tabs/tab-model';
 
-/** What a press falls on: a dialog with all that it covers, the open tab, or the frame around it; and there which button. */
-function placeOf(target: Element) {
-  const button = target.closest('button, a');
+/** What lies there: a dialog with all that it covers, the open tab or the frame around it; and in it which button. */
+function placeAt(x: number, y: number) {
+  const target = document.elementFromPoint(x, y);
+  const button = target?.closest('button, a');
   return {
-    surface: target.closest(':has(> [aria-modal="true"])') ?? (target.closest('.content') && strip.activeId),
+    surface: target?.closest(':has(> [aria-modal="true"])') ?? (target?.closest('.content') && strip.activeId),
     button,
     looks: button && `${button.className} ${button.textContent}`,
   };
@@ -12,21 +13,26 @@ function placeOf(target: Element) {
 
 /**
  * Some people press every button twice. The second press would hit whatever the first one has opened or uncovered there:
- * it would answer a question unread, or choose a product that nobody wants. It belongs to the button that the first one
- * fell on, or to one like it: of several lines that are taken out, the next comes under the cursor.
+ * it would answer a question unread, or choose a product that nobody wants. Only a button like the first takes it: of
+ * several lines that are taken out, the next comes under the cursor.
  */
 export function keepSecondClicks() {
-  let first: ReturnType<typeof placeOf> | undefined;
+  let first = { x: 0, y: 0, ...placeAt(0, 0) };
+
+  function isMeant({ clientX, clientY }: MouseEvent) {
+    const now = placeAt(first.x, first.y);
+    if (now.surface === first.surface && now.button === first.button) return true;
+    const hit = placeAt(clientX, clientY);
+    return hit.surface === first.surface && hit.looks === first.looks;
+  }
+
   function keepToOwn(event: MouseEvent) {
-    if (!(event.target instanceof Element)) return;
-    if (event.detail < 2) {
-      if (event.type === 'mousedown') first = placeOf(event.target);
-      return;
-    }
-    const { surface, button, looks } = placeOf(event.target);
-    if (surface === first?.surface && (button === first?.button || looks === first?.looks)) return;
-    event.stopPropagation();
-    event.preventDefault();
+    const { type, detail, clientX: x, clientY: y } = event;
+    if (detail > 1) {
+      if (isMeant(event)) return;
+      event.stopPropagation();
+      event.preventDefault();
+    } else if (type === 'mousedown') first = { x, y, ...placeAt(x, y) };
   }
   for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, keepToOwn, true);
 }
