@@ -47,7 +47,6 @@ const showCard = (page: Page, name: string) =>
 const showPanel = (title: string) => (page: Page) =>
   page.getByRole('heading', { name: title, exact: true }).evaluate((heading) => heading.scrollIntoView());
 
-/** New and known products, units, wrong cells. */
 /** By scanner: the last product still waits for its quantity. */
 async function sellSomething(page: Page) {
   await page.getByLabel('Buscar producto').click();
@@ -64,6 +63,7 @@ async function chargeSomething(page: Page) {
   await page.getByRole('dialog', { name: 'Cobrar venta' }).waitFor();
 }
 
+/** New and known products, units, wrong cells. */
 async function chooseSpreadsheet(page: Page) {
   const book = utils.book_new();
   const rows = [
@@ -276,6 +276,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     core.listQuotations(),
   ]);
   const paid = idOf(sales.find(({ status }) => status === 'paid')?.saleId);
+  const layaway = sales.find(({ advanceNumbers }) => advanceNumbers?.length);
   const waiting = idOf(sales.find(({ deliverySiteIds }) => deliverySiteIds?.length)?.saleId);
   const openTake = idOf(takes.find(({ status }) => status === 'open')?.takeId);
   const customerId = idOf(customers[0]?.customerId);
@@ -439,6 +440,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { data: { id: paid, kind: 'venta' } },
       { name: 'receipt-compra', data: { id: idOf(receipts[0]?.purchaseId), kind: 'compra' } },
     ],
+    adelanto: [{ data: { saleId: idOf(layaway?.saleId), numero: idOf(layaway?.advanceNumbers?.[0]) } }],
     cotizacion: [{ data: { quotationId: idOf(quotations[0]?.quotationId) } }],
     devolucion: [{}, { name: 'devolucion-nueva', data: { saleId: paid } }],
     'entrega-doc': [{ data: { saleId: waiting } }],
@@ -595,8 +597,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
       { name: 'costo-aplicado', data: { landedCostId: idOf(landedCosts[0]?.landedCostId) } },
     ],
     'devolucion-proveedor-doc': [
-      {},
-      { name: 'devolucion-proveedor-ver', data: { supplierReturnId: idOf(returns.at(-1)?.supplierReturnId) } },
+      { data: { supplierReturnId: idOf(returns.at(-1)?.supplierReturnId) } },
       {
         name: 'devolucion-proveedor-resolver',
         data: { supplierReturnId: idOf(returns[0]?.supplierReturnId) },
