@@ -4,7 +4,7 @@ import { SCREENS } from './screen-openings';
 import { timeServer } from './server-work';
 import { printHead, printRow, printServer } from './table';
 import { JOBS, openTill } from './till-work';
-import { serveWindow, startWindow } from './window-process';
+import { startWindow } from './window-process';
 import { VIEWS, type View } from './window-work';
 
 /*
@@ -25,9 +25,7 @@ const OPENINGS = 8;
 /** How long somebody may wait who scans and types faster than anybody reads. */
 const LIMITS: Partial<Record<View, number>> = { 'scan to line': 16, 'key to results': 16 };
 
-const [role, dataDir] = process.argv.slice(2);
-if (role === 'window' && dataDir) await serveWindow(dataDir);
-else await bench(process.argv.map(Number).find((size) => size >= SMALLEST) ?? SMALLEST);
+await bench(process.argv.map(Number).find((size) => size >= SMALLEST) ?? SMALLEST);
 process.exit(0);
 
 async function bench(scale: number) {

@@ -118,14 +118,18 @@ const openSheet = (label: string) => (page: Page) => page.locator('.product-edit
 /** A pack of something that the shop sells loose. */
 async function findInMasterCatalogue(page: Page) {
   const card = {
-    ...{
-      gtin: '7750182009997',
-      name: 'Agua de mesa sin gas Cumbre 625 ml six pack',
-      brand: 'Cumbre',
-      manufacturer: null,
-    },
-    ...{ category: 'Bebidas', subcategory: 'Aguas', contentValue: 625, contentUnit: 'ml', container: 'Botella' },
-    ...{ baseGtin: null, packSize: null, rubro: 'bebidas' },
+    gtin: '7750182009997',
+    name: 'Agua de mesa sin gas Cumbre 625 ml six pack',
+    brand: 'Cumbre',
+    manufacturer: null,
+    category: 'Bebidas',
+    subcategory: 'Aguas',
+    contentValue: 625,
+    contentUnit: 'ml',
+    container: 'Botella',
+    baseGtin: null,
+    packSize: null,
+    rubro: 'bebidas',
   } satisfies MasterCard;
   await standIn(page, 'lookupMasterProduct', { value: { card } });
   await page.getByLabel('Buscar producto, SKU o código de barras').fill(card.gtin);
@@ -253,7 +257,7 @@ async function chooseWarehouse(page: Page) {
 /** Every kind of tab, with a document of the company where it needs one; add a row for a dialog or a second view. */
 export async function screensToPicture(core: CoreOperations): Promise<PicturedScreen[]> {
   const { products } = await core.listCatalogue();
-  const productId = idOf(products.find(({ sku }) => sku === 'P00060')?.productId) ?? '';
+  const productId = idOf(products.find(({ sku }) => sku === 'P00060')?.productId);
   const serialProduct = idOf(products.find(({ trackingMode }) => trackingMode === 'serial')?.productId);
   const lotProduct = idOf(products.find(({ trackingMode }) => trackingMode === 'lot')?.productId);
   const [sales, orders, receipts, invoices, customers, suppliers, transfers, sites, closed] = await Promise.all([

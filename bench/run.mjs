@@ -6,7 +6,8 @@ import { run, setUp } from '../scripts/setup.mjs';
 await run(async () => {
   setUp();
   await build(['window', 'host', 'bench']);
-  // The windows that the bench opens start here too, and need none.
-  if (process.argv[2] !== 'window') process.env.PGHOST = (await startPostgres()).host;
-  await import('../dist/bench/main.js');
+  // The windows that the bench opens start here too.
+  if (process.argv[2] === 'window') return import('../dist/bench/window.js');
+  process.env.PGHOST = (await startPostgres()).host;
+  return import('../dist/bench/main.js');
 });

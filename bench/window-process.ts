@@ -1,40 +1,10 @@
 import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import { startTerminal } from '../e2e/support/terminal';
-import { fileIn } from './kept-shop';
-import { type Opening, SCREENS, type Screen } from './screen-openings';
-import { openWindow, VIEWS, type View } from './window-work';
-
-/* A terminal in a process of its own, as `npm start` makes it, that does on demand what is to be timed. */
+import type { Opening, Screen } from './screen-openings';
+import type { View } from './window-work';
 
 /** Marks the answers among all that a terminal says. */
-const ANSWER = '@bench ';
-
-/** The terminal's side: answers when it takes scans, when it finds products, and then each question with a number. */
-export async function serveWindow(dataDir: string) {
-  const { page, close } = await startTerminal({ dataDir });
-  const answer = (result: number | Opening) => console.log(ANSWER + JSON.stringify(result));
-  const search = page.getByLabel('Buscar producto');
-  await search.waitFor();
-  answer(0); // what is typed now counts, though the window still reads the catalogue
-  await search.fill('a');
-  await page.locator('.kres').first().waitFor();
-  answer(0);
-  await search.fill('');
-
-  const window = await openWindow(page, fileIn(dataDir));
-  for await (const question of createInterface({ input: process.stdin })) {
-    const view = VIEWS.find((name) => name === question);
-    const screen = SCREENS.find((name) => name === question);
-    if (view) answer(await window.time(view));
-    else if (screen) answer(await window.open(screen));
-    else {
-      await window.workADay();
-      answer(process.memoryUsage.rss() / 1e6);
-    }
-  }
-  await close();
-}
+export const ANSWER = '@bench ';
 
 /** Starts a terminal on a shop's folder and tells how long it took until it took a scan, and until it found a product. */
 export async function startWindow(dataDir: string) {

@@ -6,7 +6,8 @@ import type { SaleReadModel } from '../src/core/types/sales';
 import { Chance } from './chance';
 import { skuOf } from './goods';
 import { saleLineOf, TENANT_ID } from './history';
-import { openScreens, SCREENS } from './screen-openings';
+import { fileIn } from './kept-shop';
+import { type Opening, openScreens, SCREENS } from './screen-openings';
 
 export const VIEWS = [
   'scan to line',
@@ -36,11 +37,11 @@ declare global {
 }
 
 /** Somebody at work in the window of a large shop. */
-export async function openWindow(page: Page, dbPath: string) {
+export async function openWindow(page: Page, dataDir: string) {
   await page.addInitScript(watchKeys);
   await page.reload();
   const chance = new Chance(13);
-  const products = await bestSellers(dbPath);
+  const products = await bestSellers(fileIn(dataDir));
   const someProduct = () => chance.oneOf(products);
   const ask = (operation: string, payload: unknown) =>
     page.evaluate(([name, sent]) => coreApi.invoke(`core:${name}`, sent), [operation, payload] as const);
@@ -85,18 +86,21 @@ export async function openWindow(page: Page, dbPath: string) {
   };
 
   const open = openScreens(page, products);
+  async function memoryAfterADay() {
+    for (let sale = 0; sale < 160; sale++) {
+      await sell(6);
+      if (sale % 20 === 0) for (const view of VIEWS) await views[view]();
+      const screen = SCREENS[(sale / 10) % SCREENS.length];
+      if (screen) await open(screen);
+    }
+    return process.memoryUsage.rss() / 1e6;
+  }
 
-  return {
-    time: (view: View) => views[view](),
-    open,
-    async workADay() {
-      for (let sale = 0; sale < 160; sale++) {
-        await sell(6);
-        if (sale % 20 === 0) for (const view of VIEWS) await views[view]();
-        const screen = SCREENS[(sale / 10) % SCREENS.length];
-        if (screen) await open(screen);
-      }
-    },
+  return async (question: string): Promise<number | Opening> => {
+    const view = VIEWS.find((name) => name === question);
+    const screen = SCREENS.find((name) => name === question);
+    if (view) return views[view]();
+    return screen ? open(screen) : memoryAfterADay();
   };
 }
 

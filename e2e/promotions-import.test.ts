@@ -5,6 +5,7 @@ import type { CoreOperations } from '../src/core/types/operations';
 import type { ProductReadModel } from '../src/core/types/products';
 import { templateRows } from '../src/ui/pos/catalogue/import/import-template';
 import { coreOf } from './support/core';
+import { scanInto } from './support/scanner';
 import { startTerminal, type Terminal } from './support/terminal';
 
 let terminal: Terminal;
@@ -159,7 +160,9 @@ test('a special price is the same in its words, on its screen and at the till', 
   await open('Mostrador', 'Promociones');
   await press('Nueva promoción');
   await press('Precio especial');
-  await press('Elegir producto');
+  // The wrong one is scanned, and changed by hand.
+  await scanInto(page, 'P006');
+  await press(/^Producto 6/);
   await field('Buscar producto').last().fill('P005');
   await page.keyboard.press('Enter');
   // A box of twelve for 20, where one costs 7 and the box 25.

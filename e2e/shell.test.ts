@@ -45,7 +45,7 @@ beforeAll(async () => {
   symlinkSync('caja-vieja-4242', join(folder, 'data/ventana/SingletonLock'));
   shell = createChromiumShell({ packaged: true, userDataPath: join(folder, 'data') });
   registerWindowChannels(shell);
-  registerPrintChannels(shell, { cotizacionPdf: () => Promise.reject(new Error('Sin conexión.')) });
+  registerPrintChannels(shell, () => Promise.reject(new Error('Sin conexión.')));
   shell.handle('core:echo', (payload) => payload);
   shell.handle('core:fail', () => Promise.reject(new Error('[[cash_session_closed]] Ese turno ya está cerrado.')));
   await openMainWindow(shell, pageFolder);

@@ -54,6 +54,8 @@ test('one host owns a data folder; a killed one gives it back at once', async ()
   await third.isOpen();
   third.child.kill('SIGTERM');
   expect((await third.ended).code).toBe(0);
+  // Given back by the program itself, not by its end: a long report beside the till may put that off.
+  expect(existsSync(join(home, 'mostral/host.lock-journal'))).toBe(false);
 });
 
 test('without a browser, a screen or a folder it says what is wrong and ends', async () => {

@@ -39,7 +39,7 @@ const PARTS = {
       build: {
         ssr: true,
         rolldownOptions: {
-          input: ['bench/main.ts', 'bench/pictures.ts'],
+          input: ['bench/main.ts', 'bench/window.ts', 'bench/pictures.ts'],
           // Beside them, since they find the window and the kept shops from where they lie.
           output: { chunkFileNames: '[name]-[hash].js' },
         },

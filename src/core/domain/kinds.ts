@@ -3,6 +3,9 @@ import type { Shape } from '../types/shapes';
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
+/** A text with something in it: empty is as good as absent. */
+export const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+
 export const isMoment = (value: unknown) => typeof value === 'string' && !Number.isNaN(Date.parse(value));
 
 /** How fields are called that a till's clock fills. What people type as a day stays as they typed it. */

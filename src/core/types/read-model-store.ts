@@ -226,6 +226,7 @@ export interface PurchasingRecords {
   listSupplierReturns(tenantId: string): Promise<SupplierReturnView[]>;
 
   saveSupplierPayment(payment: SupplierPaymentReadModel): Promise<void>;
+  getSupplierPaymentById(paymentId: string): Promise<SupplierPaymentReadModel | null>;
   /** Oldest first. */
   listSupplierPayments(tenantId: string, supplierId?: string): Promise<SupplierPaymentReadModel[]>;
   saveSupplierCreditEntry(entry: SupplierCreditEntryReadModel): Promise<void>;

@@ -20,6 +20,8 @@ try {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => void shell.quit());
   console.log(hasDisplay() ? 'Mostral está abierto.' : 'Mostral funciona sin ventana visible: no hay una pantalla.');
   await shell.closed;
+  // The data folder is free from here on. The process itself ends only when a report that is being read does.
+  await shell.quit();
   process.exit(0);
 } catch (error) {
   console.error(error instanceof StartError ? error.message : error);

@@ -5,7 +5,7 @@ import { defaultBackendUrl } from './core-service/backend';
 import { registerCoreIpc } from './core-service/channels';
 import { CoreService } from './core-service/core-service';
 import { firstAnswers } from './core-service/first-answers';
-import { coreOperations } from './core-service/index';
+import { coreOperations } from './core-service/operations';
 import { registerPrintChannels } from './printing';
 import { cotizacionPdf } from './sync/quotation-pdf';
 import { registerUpdateChannels } from './update';
@@ -38,7 +38,7 @@ export async function startHost(options: {
     });
     registerCoreIpc(shell, coreOperations(service), firstAnswers(service));
     void shell.closed.then(() => service.close());
-    registerPrintChannels(shell, { cotizacionPdf: (quotationId) => cotizacionPdf(service, quotationId) });
+    registerPrintChannels(shell, (quotationId) => cotizacionPdf(service, quotationId));
     await openMainWindow(shell, options.pageFolder);
     setupAutoUpdate();
     return shell;

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { isRecord, isText } from '../../core/domain/kinds';
 import type { PrintOptions, PrintResult } from '../../core/types/desktop-bridge';
 import type { DesktopShell, HiddenDocument, ShellWindow } from '../shell/desktop-shell';
 import { failureText } from './core-service/failure-text';
@@ -9,13 +10,11 @@ const UNMEASURED_TICKET = { width: 302, height: 1123 };
 /** Blank paper after the last line, so that the cutter doesn't take it. */
 const TICKET_MARGIN = 24;
 
-/** The part of the core service that has a quotation's PDF made. */
-export interface QuotationPdfs {
-  cotizacionPdf(quotationId: string): Promise<{ bytes: Uint8Array; nombre: string }>;
-}
+/** Has a quotation's PDF made. */
+type QuotationPdf = (quotationId: string) => Promise<{ bytes: Uint8Array; nombre: string }>;
 
 /** The window renders every document itself; the host puts it on paper or into a file. */
-export function registerPrintChannels(shell: DesktopShell, core: QuotationPdfs): void {
+export function registerPrintChannels(shell: DesktopShell, quotationPdf: QuotationPdf): void {
   const savedPaths = new Set<string>();
 
   const printHtmlDocument = async (html: string, options: PrintOptions, window: ShellWindow) => {
@@ -62,7 +61,7 @@ export function registerPrintChannels(shell: DesktopShell, core: QuotationPdfs):
   shell.handle('print:saveQuotationPdf', (quotationId, window) => {
     if (typeof quotationId !== 'string') return { ok: false, reason: 'Mostral todavía no terminó de arrancar.' };
     return answered(window, async () => {
-      const { bytes, nombre } = await core.cotizacionPdf(quotationId);
+      const { bytes, nombre } = await quotationPdf(quotationId);
       return savePdf(bytes, nombre, window);
     });
   });
@@ -119,10 +118,4 @@ export function cleanFileName(name: string): string {
   return (clean || 'Comprobante').slice(0, 120);
 }
 
-function isText(value: unknown): value is string {
-  return typeof value === 'string' && value !== '';
-}
-
-function asRecord(value: unknown): Record<string, unknown> {
-  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
-}
+const asRecord = (value: unknown) => (isRecord(value) ? value : {});

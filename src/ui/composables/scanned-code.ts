@@ -4,6 +4,11 @@ export const looksScanned = (text: string) => /\d{8}/.test(text);
 /** A few digits may be a number that somebody typed, though a product has them as its code. */
 export const isPlainlyCode = (text: string) => looksScanned(text) || /\p{L}/u.test(text);
 
+/** As most goods carry one: its last digit proves the others. */
+export const isBarcode = (text: string) =>
+  /^\d{13}$/.test(text) &&
+  [...text].reduce((sum, digit, position) => sum + Number(digit) * (position % 2 ? 3 : 1), 0) % 10 === 0;
+
 /** "1,250.00": as papers write it, with commas that only part the thousands. */
 const withThousands = (text: string) => /^\d{1,3}(,\d{3})+(\.\d*|,\d{3})$/.test(text.trim());
 
@@ -21,5 +26,3 @@ export function numberIn(text: string) {
 
 /** The same of an amount of money: 1,250 soles are more than a thousand, where 1,250 kilos are a little over one. */
 export const amountIn = (text: string) => numberIn(/^\s*\d{1,3},\d{3}\s*$/.test(text) ? text.replace(',', '') : text);
-
-export const unknownCode = (code: string) => `No hay ningún producto con el código ${code.trim()}.`;

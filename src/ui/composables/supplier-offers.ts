@@ -1,3 +1,4 @@
+import { cheaperFirst } from '../../core/domain/restock/supplier-prices';
 import { storedCostFromGross } from '../../core/domain/tax';
 import type { SupplierQuote } from '../../core/types/supplier-prices';
 import type { SupplierReadModel } from '../../core/types/suppliers';
@@ -81,7 +82,7 @@ export function withSupplier(
   const { supplierId, supplierName } = supplier;
   if (!supplierId || quotes.some((quote) => quote.supplierId === supplierId)) return quotes;
   const added = { supplierId, supplierName, unitCost: standardCost, lastPurchaseAt: '', provisional: false };
-  return [...quotes, added].sort((one, other) => realCost(one) - realCost(other));
+  return [...quotes, added].sort((one, other) => cheaperFirst(realCost(one), realCost(other)));
 }
 
 /**

@@ -89,6 +89,8 @@ export const readCatalogueAhead = () => refresh().catch(() => undefined);
 /** For the fields of a long list: its screen follows the catalogue, and scrolling reads nothing. */
 export const knownProducts = index;
 
+export const switchedOffProducts = computed(() => indexProducts(allProducts.value.filter(({ active }) => !active)));
+
 /**
  * The window's one copy of the catalogue: all screens read it, and it is read from the core only when a product has
  * changed. `products`, `categories` and `index` hold the active ones, the rest the inactive ones too.

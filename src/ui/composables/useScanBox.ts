@@ -2,8 +2,8 @@ import { computed, proxyRefs, type Ref, ref, shallowRef, watch } from 'vue';
 import { type ProductIndex, productByCode, searchProducts } from '../../core/domain/catalogue/product-search';
 import type { ProductReadModel } from '../../core/types/products';
 import { readScan, type Scan } from './scan-text';
-import { unknownCode } from './scanned-code';
 import { tellOfScan } from './scans';
+import { unknownCode } from './unknown-code';
 
 /** What a scan box looks through. */
 export interface ScanList<Item> {

@@ -1,6 +1,7 @@
 import { productByCode } from '../../core/domain/catalogue/product-search';
 import { codeStart, PAUSE_MS, type TypedKey } from './scan-pace';
 import { readScan } from './scan-text';
+import { isBarcode } from './scanned-code';
 import { handScan } from './scans';
 import { knownProducts } from './useCatalogue';
 
@@ -26,8 +27,10 @@ export const takesText = (target: EventTarget | null) =>
 const fieldOf = (target: EventTarget | null): Field | undefined =>
   takesText(target) || target instanceof HTMLSelectElement ? (target as Field) : undefined;
 
-/** Codes belong there; in a "list" one behind the other. */
+/** Codes belong there; in a "list" one behind the other, with "no-goods" only those that no product has. */
 export const keepsCodes = ({ dataset }: Field) => 'code' in dataset;
+
+const refusesGoods = (field?: Field) => field?.dataset.code === 'no-goods';
 
 export const takesNumber = (field?: Field) =>
   field?.matches('[type="number"], [inputmode="decimal"], [data-numpad]') ?? false;
@@ -36,6 +39,10 @@ const withCode = (code: string) => productByCode(knownProducts.value, code);
 
 /** Also with a quantity before it. */
 const isProduct = (text: string) => withCode(readScan(text, (code) => withCode(code) !== undefined).term) !== undefined;
+
+/** Goods scanned with the cursor still in the number of their invoice, or in the lot of those before them, are neither. */
+const keeps = (field: Field, code: string) =>
+  keepsCodes(field) && !(refusesGoods(field) && (isProduct(code) || isBarcode(code)));
 
 const textOf = (keys: readonly TypedKey[]) => keys.map(({ key }) => key).join('');
 
@@ -96,25 +103,25 @@ export function watchScans() {
     timer = setTimeout(tell, HELD_MS);
   }
 
-  function putBack(scan: readonly WatchedKey[]) {
+  function putBack(scan: readonly WatchedKey[], code: string) {
     clearTimeout(timer);
     held = undefined;
     const wasHeard = told !== undefined && scan.includes(told);
     const fields = new Set<Field>();
     for (const { field, said, replaced } of scan) {
-      if (!field || fields.has(field) || keepsCodes(field)) continue;
+      if (!field || fields.has(field) || keeps(field, code)) continue;
       fields.add(field);
       field.value = said;
-      if (wasHeard) say(field);
+      if (wasHeard || keepsCodes(field)) say(field);
       if (replaced && field === document.activeElement && !(field instanceof HTMLSelectElement)) field.select();
     }
   }
 
   function endScan(event: KeyboardEvent, scan: readonly WatchedKey[]) {
     const code = textOf(scan);
-    putBack(scan);
+    putBack(scan, code);
     const field = fieldOf(event.target);
-    if (field && keepsCodes(field)) {
+    if (field && keeps(field, code)) {
       kept = event;
       if (field.dataset.code === 'list' || field.value === code) return;
       // In place of what was begun there.
@@ -146,12 +153,10 @@ export function watchScans() {
     pressed = undefined;
     const typed = keys;
     keys = [];
-    const start =
-      isTyped && key === 'Enter'
-        ? codeStart(typed, at, { isKnown: isProduct, intoNumber: takesNumber(fieldOf(target)) })
-        : -1;
-    if (start < 0) return tell();
     const field = fieldOf(target);
+    const intoNumber = takesNumber(field) || refusesGoods(field);
+    const start = isTyped && key === 'Enter' ? codeStart(typed, at, { isKnown: isProduct, intoNumber }) : -1;
+    if (start < 0) return tell();
     const scan = typed.slice(start);
     // Nothing of a new product's code may be lost where it is written down.
     const isWhole = field && keepsCodes(field) && !isProduct(textOf(scan));

@@ -53,6 +53,7 @@ export function purchasingRecords(): PurchasingRecords & Pick<FocusedReads, 'sav
     listSupplierReturns: returns.list(),
 
     saveSupplierPayment: payments.save,
+    getSupplierPaymentById: payments.get,
     listSupplierPayments: async (tenantId, supplierId) =>
       payments.select(
         tenantId,

@@ -55,6 +55,7 @@ export function purchasingRecords(sql: Statements): PurchasingRecords & QuickRea
     listSupplierReturns: returns.list('created_at'),
 
     saveSupplierPayment: payments.save,
+    getSupplierPaymentById: payments.get,
     listSupplierPayments: payments.listOf('supplier_id'),
     listSupplierPaymentsByCashSession: payments.where(
       `tenant_id = $1 AND (model_json ->> 'sessionId') = $2 ORDER BY created_at`,

@@ -71,6 +71,7 @@ export function purchasingRecords(sql: Statements): PurchasingRecords & Purchasi
     listSupplierReturns: returns.list('created_at'),
 
     saveSupplierPayment: payments.save,
+    getSupplierPaymentById: payments.get,
     listSupplierPayments: payments.listOf('supplier_id'),
     listSupplierPaymentsByCashSession: payments.where(`tenant_id = ? AND ${CASH_SESSION_OF} = ? ORDER BY created_at`),
     listPendingSupplierPayments: payments.where(`tenant_id = ? AND ${PENDING_APPROVAL} ORDER BY created_at`),

@@ -18,9 +18,9 @@ import { focusedReads } from '../focused-reads';
 import { createInMemoryReadModelStore } from '../in-memory/read-model-store';
 import { createSqliteCoreStore, type SqliteCoreStore } from './store';
 
-/** Reads on the way of a sale, of an entry of goods or of a screen that reloads all day. */
 const POSITION = { tenantId: 'shop', productId: 'p', locationId: 'l', ownership: 'owned' } as const;
 
+/** Reads on the way of a sale, of an entry of goods or of a screen that reloads all day. */
 const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = {
   'sales that keep goods': (store) => store.findSales('shop', { tipo: 'apartan' }),
   'sales of a customer': (store) => store.findSales('shop', { tipo: 'cliente', customerId: 'c' }),

@@ -8,7 +8,7 @@ test('a file of an earlier version gains its columns and keeps its rows', async 
     CREATE TABLE core_products (product_id TEXT PRIMARY KEY, tenant_id TEXT NOT NULL, sku TEXT NOT NULL,
       name TEXT NOT NULL, active INTEGER NOT NULL, model_json TEXT NOT NULL);
     INSERT INTO core_products VALUES ('p1', 'shop', 'LECHE', 'Leche', 1, '{"productId":"p1","name":"Leche"}');
-    CREATE TABLE core_tenant_config (tenant_id TEXT PRIMARY KEY, measurement_mode TEXT NOT NULL,
+    CREATE TABLE core_tenant_config (tenant_id TEXT NOT NULL PRIMARY KEY, measurement_mode TEXT NOT NULL,
       procurement_mode TEXT NOT NULL, inventory_policy TEXT NOT NULL, stock_rotation_policy TEXT NOT NULL,
       cost_method TEXT NOT NULL, payment_policy TEXT NOT NULL, payment_methods TEXT NOT NULL, updated_at TEXT NOT NULL);
     INSERT INTO core_tenant_config VALUES ('shop', 'simple', 'direct_purchase_only', 'no_negative_stock', 'FIFO',
@@ -19,9 +19,22 @@ test('a file of an earlier version gains its columns and keeps its rows', async 
     CREATE UNIQUE INDEX uq_core_supplier_invoices_identity
       ON core_supplier_invoices (tenant_id, supplier_id, serie, correlativo);
     INSERT INTO core_supplier_invoices VALUES ('i1', 'shop', 's1', 'F001', '12', 'cancelled', '2024', '{}');
+    CREATE TABLE core_events (event_id TEXT NOT NULL, tenant_id TEXT NOT NULL, idempotency_key TEXT NOT NULL,
+      aggregate_id TEXT NOT NULL, aggregate_type TEXT NOT NULL, type TEXT NOT NULL, payload_json TEXT NOT NULL,
+      device_ts TEXT NOT NULL, actor_id TEXT NOT NULL, terminal_id TEXT NOT NULL, PRIMARY KEY (event_id));
+    CREATE TABLE master_products (gtin TEXT NOT NULL PRIMARY KEY, name TEXT NOT NULL, brand TEXT, manufacturer TEXT,
+      category TEXT, subcategory TEXT, content_value REAL, content_unit TEXT, container TEXT);
+    INSERT INTO master_products (gtin, name) VALUES ('775', 'Leche');
   `);
 
   const store = createSqliteCoreStore(db);
+  const made = new DatabaseFile(':memory:');
+  createSqliteCoreStore(made);
+  const columnsOf = (file: typeof db, table: string) =>
+    file.prepare(`SELECT name, type, "notnull", dflt_value FROM pragma_table_info(?) ORDER BY name`).all(table);
+  for (const table of ['core_tenant_config', 'core_events', 'master_products']) {
+    expect(columnsOf(db, table)).toEqual(columnsOf(made, table));
+  }
 
   expect(await store.listProducts('shop')).toEqual([{ productId: 'p1', name: 'Leche' }]);
   expect(await store.getByTenantId('shop')).toMatchObject({

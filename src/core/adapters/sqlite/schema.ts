@@ -124,7 +124,7 @@ const masterTables: Table[] = [
   },
 ];
 
-const TABLES: Table[] = [
+export const TABLES: Table[] = [
   ...eventTables,
   tenantConfigTable,
   ...Object.values(recordTables),
@@ -139,12 +139,6 @@ export function createTables(db: Database) {
 /** After the tables of earlier versions have got their columns: an index on a missing one fails. */
 export function createIndexes(db: Database) {
   db.exec(TABLES.flatMap(indexStatements).join(';\n'));
-}
-
-export function columnDefinition(tableName: string, column: string) {
-  const definition = TABLES.find((table) => table.name === tableName)?.columns[column];
-  if (!definition) throw new Error(`No column ${column} in ${tableName}.`);
-  return definition;
 }
 
 /** Every table that holds records of companies, also those that a newer version may have added. */

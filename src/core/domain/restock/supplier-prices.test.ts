@@ -41,6 +41,20 @@ it('compares the latest prices, the cheapest first and the more recent of equals
   expect(priceFromSupplier(index, 'q', 'a')).toBeUndefined();
 });
 
+it('what came free, or has no price yet, is nobody’s best price', () => {
+  const index = buildSupplierPriceIndex([
+    reception('a', '2026-01-01', 10),
+    { ...reception('b', '2026-01-02', 12), items: [12, 0].flatMap((cost) => reception('b', '', cost).items) },
+    reception('b', '2026-01-03', 0),
+    reception('c', '2026-01-04', 0, 'incomplete'),
+  ]);
+  expect(index.get('p')?.quotes.map((quote) => [quote.supplierId, quote.lastUnitCost])).toEqual([
+    ['a', 10],
+    ['b', 12],
+    ['c', 0],
+  ]);
+});
+
 it('compares what is paid where the IGV does not come back', () => {
   const index = buildSupplierPriceIndex(receptions, { conCreditoFiscal: false });
   expect(index.get('p')?.quotes.map((quote) => quote.lastRealUnitCost)).toEqual([11, 11.8, 11.8]);

@@ -14,6 +14,13 @@ import { compareText, newestFirst } from '../text';
 /** Per base unit, with IGV. */
 const paidFor = (line: PurchaseItem) => (line.lineTotal > 0 && grossUnitCostOf(line)) || line.baseUnitCost;
 
+/** The cheaper first. Goods that came free, or whose price isn't known yet, tell none and come last. */
+export const cheaperFirst = (one: number, other: number) => (one || Number.MAX_VALUE) - (other || Number.MAX_VALUE);
+
+/** Twelve bought and one on top cost what the twelve did. */
+const tellsMore = (quote: Pick<SupplierQuote, 'lastPaidUnitCost' | 'lastPurchaseAt'>, paid: number, at: string) =>
+  quote.lastPaidUnitCost > 0 === paid > 0 ? quote.lastPurchaseAt > at : quote.lastPaidUnitCost > 0;
+
 /**
  * What each supplier last asked for each product. Receptions without a named supplier count as one supplier. Without
  * IGV credit the business compares what it pays, tax included.
@@ -40,7 +47,7 @@ export function buildSupplierPriceIndex(
       const cost = (before?.cost ?? 0) + line.baseQuantity * line.baseUnitCost;
       const paid = paidFor(line);
       const latest =
-        before && before.quote.lastPurchaseAt > lastPurchaseAt
+        before && tellsMore(before.quote, paid, lastPurchaseAt)
           ? before.quote
           : {
               supplierId,
@@ -63,7 +70,8 @@ export function buildSupplierPriceIndex(
       .map(({ quote }) => quote)
       .sort(
         (one, other) =>
-          one.lastRealUnitCost - other.lastRealUnitCost || compareText(other.lastPurchaseAt, one.lastPurchaseAt),
+          cheaperFirst(one.lastRealUnitCost, other.lastRealUnitCost) ||
+          compareText(other.lastPurchaseAt, one.lastPurchaseAt),
       );
     const [best] = quotes;
     if (best) index.set(productId, { productId, quotes, best });

@@ -12,7 +12,7 @@ import { recordIncompleteReceipt } from '../purchasing/receptions';
 import { cancelSupplierInvoice, createSupplierInvoice } from '../purchasing/supplier-invoices';
 import { createSupplier } from '../restock/suppliers';
 import { getSupplierStatement } from './payables';
-import { approveSupplierPayment, listPendingSupplierPayments, recordSupplierPayment } from './supplier-payments';
+import { approveSupplierPayment, recordSupplierPayment } from './supplier-payments';
 
 let shop: TestShop;
 let who: ReturnType<TestShop['as']>;
@@ -71,14 +71,14 @@ describe('who may pay', () => {
 
   it('a payment is reviewed once', async () => {
     const { paymentId } = await pay(10, { ...shop.as('cashier'), withoutApproval: true });
-    expect(await listPendingSupplierPayments(shop, 'shop')).toHaveLength(1);
+    expect(await shop.readModelStore.listPendingSupplierPayments('shop')).toHaveLength(1);
     const approved = await approveSupplierPayment(shop, { ...who, paymentId });
     expect(approved).toMatchObject({ pendingApproval: false, approvedBy: 'supervisor' });
     const sent = () => shop.adapters.syncOutboxStore.listPending(1000, 'shop');
     const before = (await sent()).length;
     expect(await approveSupplierPayment(shop, { ...who, paymentId })).toEqual(approved);
     expect(await sent()).toHaveLength(before);
-    expect(await listPendingSupplierPayments(shop, 'shop')).toEqual([]);
+    expect(await shop.readModelStore.listPendingSupplierPayments('shop')).toEqual([]);
   });
 });
 

@@ -26,12 +26,6 @@ import { supplierRecords } from './payables';
 /** Credit used in place of money has no method of payment of its own. */
 const CREDIT_METHOD = 'credito-proveedor';
 
-export const listSupplierPayments = (core: CoreContext, tenantId: string, supplierId?: string) =>
-  core.readModelStore.listSupplierPayments(tenantId, supplierId);
-
-export const listPendingSupplierPayments = (core: CoreContext, tenantId: string) =>
-  core.readModelStore.listPendingSupplierPayments(tenantId);
-
 /** Records what the shop pays a supplier; never more than it owes or has ordered. */
 export function recordSupplierPayment(core: CoreContext, command: RecordSupplierPayment) {
   return runCommand(core, 'supplier.payment', command, async () => {
@@ -194,9 +188,11 @@ export function approveSupplierPayment(core: CoreContext, command: ApproveSuppli
   return runCommand(core, 'supplier.payment_approve', command, async () => {
     const { actor, paymentId } = command;
     requireMinimumRole(actor, 'supervisor');
-    const payments = await listSupplierPayments(core, actor.tenantId);
-    const payment = payments.find((one) => one.paymentId === paymentId);
-    if (!payment) throw new DomainError('Pago no encontrado.');
+    const payment = ownRecord(
+      await core.readModelStore.getSupplierPaymentById(paymentId),
+      actor,
+      'Pago no encontrado.',
+    );
     if (!payment.pendingApproval) return payment;
     const approval = { pendingApproval: false, approvedBy: actor.userId, approvedAt: core.clock.nowISO() };
     return savePayment(core, command, 'SupplierPaymentApproved', { ...payment, ...approval });

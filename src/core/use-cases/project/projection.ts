@@ -1,4 +1,4 @@
-import { isRecord } from '../../domain/kinds';
+import { isRecord, isText } from '../../domain/kinds';
 import type { Area } from '../../types/areas';
 import type { Edited, EventContents, EventType } from '../../types/event-contents';
 import type { DomainEvent } from '../../types/events';
@@ -19,8 +19,6 @@ export type Projection<Name extends Area> = {
 export class MalformedEvent extends Error {}
 
 type Kind = 'text' | 'number' | 'record' | 'texts' | 'records';
-
-const isText = (value: unknown) => typeof value === 'string' && value !== '';
 
 const CHECKS: Readonly<Record<Kind, (value: unknown) => boolean>> = {
   text: isText,

@@ -82,7 +82,11 @@ function moveAnd(
     const position = await stockPosition(core, request, locationId);
     await core.lockManager.acquireLocks(lockKeys(position, request.layerId));
     const product = ownRecord(await store.getProductById(request.productId), actor, 'No se encontró el producto.');
-    if (!product.active) throw new DomainError('No se puede mover stock de un producto inactivo.');
+    if (!product.active) {
+      // One of forty lines perhaps, switched off while they were typed.
+      const remedy = `Activa «${product.name}» en «Productos» o quítalo.`;
+      throw new DomainError(`No se puede mover stock de un producto inactivo. ${remedy}`);
+    }
     const location = ownRecord(place, actor, 'No se encontró el almacén.');
     if (!location.active) throw new DomainError('No se puede mover stock en un almacén inactivo.');
     const config = await core.tenantConfigStore.getByTenantId(actor.tenantId);

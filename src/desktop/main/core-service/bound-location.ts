@@ -13,8 +13,8 @@ export async function resolveBoundLocation(service: CoreService) {
   );
   const active = await core.readModelStore.listLocations(service.tenantId);
   const locations = active.filter((location) => !isSystemLocation(location));
-  const settings = service.settingsStore.read();
-  const wanted = service.workspace === 'practice' ? settings?.practiceLocationId : settings?.locationId;
+  const { practiceLocationId, locationId } = service.settingsStore.current;
+  const wanted = service.workspace === 'practice' ? practiceLocationId : locationId;
   const bound = locations.find((location) => location.locationId === wanted) ?? locations[0];
   service.locationId = bound?.locationId ?? UNBOUND_LOCATION;
   if (bound && bound.locationId !== wanted) service.settingsStore.remember(settingOf(service, bound.locationId));

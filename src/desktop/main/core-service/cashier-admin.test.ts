@@ -3,7 +3,6 @@ import type { RoleCode } from '../../../core/types/actor';
 import type { CoreOperations } from '../../../core/types/operations';
 import { soon } from '../testing/soon';
 import { openStaffedTill } from '../testing/staffed-till';
-import { TerminalSettingsStore } from './terminal-settings';
 
 const PIN = '1234';
 const PASSWORD = 'una clave larga';
@@ -163,7 +162,7 @@ it('without the server it shows the workers that the terminal knows, and never n
 });
 
 it('a terminal that works alone says so', async () => {
-  new TerminalSettingsStore(till.service.userDataDir).merge({ token: '' });
+  till.service.settingsStore.merge({ token: '' });
   expect(await core.listCashiers()).toBeNull();
   await expect(core.setCashierPin('eva', PIN)).rejects.toThrow(
     'no está conectada a un servidor: no se pudo fijar el PIN',

@@ -1,5 +1,5 @@
 import { DomainError } from '../../../core/domain/domain-error';
-import { isRecord } from '../../../core/domain/kinds';
+import { isRecord, isText } from '../../../core/domain/kinds';
 import { requireMinimumRole, roleAtLeast, roleReaches } from '../../../core/domain/roles';
 import type { RoleCode } from '../../../core/types/actor';
 import type { Horario } from '../../../core/types/schedules';
@@ -30,7 +30,7 @@ function rowFromBackend(record: Record<string, unknown>): CashierAdminRow {
 
 /** The company's workers from its backend, else those that this terminal knows; null without a backend. */
 export async function listCashiers(service: CoreService): Promise<CashierAdminRow[] | null> {
-  const connection = backendConnectionOf(service.settingsStore.read());
+  const connection = backendConnectionOf(service.settingsStore.current);
   if (!connection) return null;
   const answer = await askBackend(connection, '/v1/tenant/cashiers/manage').catch(() => null);
   if (answer && !answer.ok && answer.status < 500) {
@@ -68,7 +68,7 @@ interface Change {
 
 async function send(service: CoreService, change: Change): Promise<Response> {
   const { action, path, method = 'PUT', body, refusals = {}, failure, tellsWhy, refreshesCache } = change;
-  const connection = backendConnectionOf(service.settingsStore.read());
+  const connection = backendConnectionOf(service.settingsStore.current);
   if (!connection) throw new Error(`Esta terminal no está conectada a un servidor: no se pudo ${action}.`);
   const answer = await fetchBackend(connection, path, { method, body }, action);
   if (!answer.ok) {
@@ -82,7 +82,7 @@ async function send(service: CoreService, change: Change): Promise<Response> {
 async function reasonIn(answer: Response) {
   const body: unknown = await answer.json().catch(() => null);
   const error = isRecord(body) && isRecord(body.error) ? body.error : {};
-  return typeof error.message === 'string' && error.message ? error.message : undefined;
+  return isText(error.message) ? error.message : undefined;
 }
 
 const pathOf = (cashierId: string, what: string) => `/v1/tenant/cashiers/${encodeURIComponent(cashierId)}/${what}`;

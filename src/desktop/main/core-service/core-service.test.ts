@@ -7,7 +7,7 @@ import { soon } from '../testing/soon';
 import { setTerminalLocation } from './bound-location';
 import { registerCoreIpc } from './channels';
 import { CoreService } from './core-service';
-import { coreOperations } from './index';
+import { coreOperations } from './operations';
 
 let folder: string;
 let service: CoreService;
@@ -103,6 +103,13 @@ it.each([
   service.close();
 });
 
+it('takes settings as any editor saves them', async () => {
+  writeFileSync(settingsFile(), `\ufeff${OF_BODEGA.replaceAll(',', ',\r\n')}`);
+  await start();
+  expect(service.getSnapshot()).toMatchObject({ isInitialized: true, tenantId: 'bodega' });
+  service.close();
+});
+
 it('settings damaged while the terminal runs are left alone: it goes on with what it knew', async () => {
   writeFileSync(settingsFile(), JSON.stringify({ tenantDisplayName: 'Bodega Rosa' }));
   const core = await start();
@@ -113,6 +120,15 @@ it('settings damaged while the terminal runs are left alone: it goes on with wha
   // The window hears that the way out is written down nowhere.
   expect(await core.setWorkspace('real')).toBe(false);
   expect(readFileSync(settingsFile(), 'utf8')).toBe(OF_BODEGA.slice(0, -9));
+});
+
+it('settings that somebody throws away while the terminal runs don’t make it another company’s', async () => {
+  writeFileSync(settingsFile(), OF_BODEGA);
+  const core = await start();
+  rmSync(settingsFile());
+  await core.createLocation({ code: 'T', name: 'Tienda', type: 'store' });
+  expect(settings()).toMatchObject(JSON.parse(OF_BODEGA));
+  service.close();
 });
 
 it('works from a place that can sell, and remembers which', async () => {

@@ -27,7 +27,13 @@ import { HeavyReader } from './heavy-reads';
 import { keepLogShort } from './log-keeper';
 import { seedAtStart } from './practice';
 import { refreshCashierCache } from './shift';
-import { backendConnectionOf, TERMINAL_ID, TerminalSettingsStore, UNBOUND_LOCATION } from './terminal-settings';
+import {
+  backendConnectionOf,
+  TERMINAL_ID,
+  TerminalSettingsStore,
+  terminalIdOf,
+  UNBOUND_LOCATION,
+} from './terminal-settings';
 
 const TENANT_ID = 'tenant-demo';
 
@@ -179,17 +185,20 @@ export class CoreService {
   /** The terminal closes: nothing runs on behind it. */
   close() {
     this.sync.stop();
-    this.stopKeepingLog();
     this.heavyReader.close();
     clearTimeout(this.telling);
+    this.stopKeepingLog();
   }
 
   private readTerminalSettings() {
-    const settings = this.settingsStore.load();
-    if (backendConnectionOf(settings) && settings?.tenantId) this.realTenantId = settings.tenantId;
-    this.workspace = settings?.workspace === 'practice' ? 'practice' : 'real';
+    this.settingsStore.load();
+    const settings = this.settingsStore.current;
+    const connection = backendConnectionOf(settings);
+    if (connection) this.terminalId = terminalIdOf(connection.token);
+    if (connection && settings.tenantId) this.realTenantId = settings.tenantId;
+    this.workspace = settings.workspace === 'practice' ? 'practice' : 'real';
     this.tenantId = tenantForWorkspace(this.realTenantId, this.workspace);
-    this.backendUrl = settings?.backendUrl || this.options.defaultBackendUrl;
+    this.backendUrl = settings.backendUrl || this.options.defaultBackendUrl;
   }
 
   /** Takes what the terminal itself needs from the stored configuration. */
@@ -300,7 +309,7 @@ export class CoreService {
   /** A till's name for people: of its emission point, else of its own settings, else as the server calls it. */
   terminalLabel(terminalId: string) {
     const point = this.emissionPoints.find((candidate) => candidate.terminalId === terminalId);
-    const own = terminalId === this.terminalId ? this.settingsStore.read()?.deviceLabel : undefined;
+    const own = terminalId === this.terminalId ? this.settingsStore.current.deviceLabel : undefined;
     return point?.label?.trim() || own || this.terminalLabels.get(terminalId) || terminalId;
   }
 
@@ -309,9 +318,9 @@ export class CoreService {
   }
 
   getSnapshot(): CoreSnapshot {
-    const settings = this.settingsStore.read();
+    const settings = this.settingsStore.current;
     const worker = this.activeWorker;
-    const displayName = settings?.tenantDisplayName ?? '';
+    const displayName = settings.tenantDisplayName ?? '';
     return {
       isInitialized: this.isInitialized,
       initError: this.initError,
@@ -325,7 +334,7 @@ export class CoreService {
       tenantId: this.tenantId,
       tenantDisplayName: displayName && workspaceDisplayName(displayName, this.workspace),
       terminalId: this.terminalId,
-      terminalLabel: settings?.deviceLabel ?? '',
+      terminalLabel: settings.deviceLabel ?? '',
       appVersion: this.options.appVersion ?? '',
       currentRole: worker?.role ?? this.currentRole,
       roles: ROLE_CODES,

@@ -5,7 +5,7 @@ import type { PackedAnswer } from '../../shell/packed-answer';
 import { type LoneTill, openLoneTill } from '../testing/lone-till';
 import type { CoreService } from './core-service';
 import { firstAnswers } from './first-answers';
-import { coreOperations } from './index';
+import { coreOperations } from './operations';
 
 let till: LoneTill;
 let service: CoreService;

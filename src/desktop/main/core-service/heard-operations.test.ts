@@ -10,7 +10,7 @@ import { type Known, makeBusyCompany, recordsFor } from '../testing/busy-company
 import { type LoneTill, openLoneTill } from '../testing/lone-till';
 import { usualValue, variations } from '../testing/requests';
 import type { CoreService } from './core-service';
-import { coreOperations } from './index';
+import { coreOperations } from './operations';
 
 /*
  * Two tills with the same records. One is asked for everything that a screen can ask for, with and without each field

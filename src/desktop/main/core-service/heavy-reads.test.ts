@@ -5,8 +5,8 @@ import { type LoneTill, openLoneTill } from '../testing/lone-till';
 import { registerCoreIpc } from './channels';
 import type { CoreService } from './core-service';
 import type { HeavyOperation } from './forms';
-import { coreOperations } from './index';
 import { knownNames, namesFrom } from './known-names';
+import { coreOperations } from './operations';
 
 let till: LoneTill;
 let service: CoreService;
@@ -52,6 +52,17 @@ it('keeps the debts with suppliers until something changes them, and asks for th
   expect(await listPurchases.packed({ latest: 10 })).toEqual([]);
   expect(await listPurchases.packed()).toBe(whole);
   expect(read).toHaveBeenCalledTimes(3);
+});
+
+it('lists that somebody opens at the counter wait for no report over years', async () => {
+  const core = service.requireContext();
+  const endless = () => new Promise<never>(() => {});
+  service.context = { ...core, readModelStore: { ...core.readModelStore, listSalesBetween: endless } };
+  const { getProfitability, listReturns, listPromotionSales, getReturnsReport } = coreOperations(service);
+  void getProfitability();
+  expect(await listReturns()).toEqual([]);
+  expect(await listPromotionSales('any')).toEqual([]);
+  expect((await getReturnsReport()).totals).toMatchObject({ returns: 0 });
 });
 
 it('takes along every name that the host itself would find', () => {

@@ -62,6 +62,11 @@ const QUICK_READS = {
   listCountDifferences,
   listSales: (core: CoreContext, tenantId: string, names: KnownNames, days?: DaysAsked) =>
     listSales(core, tenantId, namesFrom(names), days),
+  getReturnsReport: async (core: CoreContext, tenantId: string): Promise<ReturnsReport> =>
+    computeReturnsReport(await core.readModelStore.listSaleReturns(tenantId)),
+  listReturns,
+  buildPromotionReport,
+  listPromotionSales,
   listCustomerBalances,
   listCustomerAging,
   getCustomerStatement,
@@ -81,6 +86,7 @@ const QUICK_READS = {
   getSupplierStatement,
   listSupplierPrices,
   getProductSuppliers,
+  getInterSiteAccount,
 };
 
 /** These go through years of records, one after the other: each may need much memory. */
@@ -89,15 +95,9 @@ const LONG_READS = {
   getProfitability,
   getComprobantesReport,
   getControlDeCaja,
-  getReturnsReport: async (core: CoreContext, tenantId: string): Promise<ReturnsReport> =>
-    computeReturnsReport(await core.readModelStore.listSaleReturns(tenantId)),
-  listReturns,
-  buildPromotionReport,
-  listPromotionSales,
   listAlerts,
   listInvoiceAlerts,
   getStoreRestockControl,
-  getInterSiteAccount,
 };
 
 const HEAVY_READS = { ...QUICK_READS, ...LONG_READS };

@@ -6,7 +6,8 @@ export type JsonFile =
 
 export function readJsonFile(path: string): JsonFile {
   try {
-    return { state: 'read', value: JSON.parse(readFileSync(path, 'utf8')) };
+    // Some editors put a mark before the text that no JSON allows.
+    return { state: 'read', value: JSON.parse(readFileSync(path, 'utf8').replace(/^\ufeff/, '')) };
   } catch (error) {
     const missing = error instanceof Error && 'code' in error && error.code === 'ENOENT';
     return missing ? { state: 'missing' } : { state: 'unreadable', error };

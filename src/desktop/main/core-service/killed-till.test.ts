@@ -8,7 +8,7 @@ import { build } from 'vite';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { SaleReadModel } from '../../../core/types/sales';
 import { CoreService } from './core-service';
-import { coreOperations } from './index';
+import { coreOperations } from './operations';
 
 const ROUNDS = 6;
 const STOCK = 100_000;

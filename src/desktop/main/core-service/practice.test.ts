@@ -5,7 +5,7 @@ import { updatePolicies } from '../../../core/use-cases/settings/tenant-config';
 import { recordStockMovement } from '../../../core/use-cases/stock/stock-movements';
 import { type LoneTill, openLoneTill } from '../testing/lone-till';
 import type { CoreService } from './core-service';
-import { coreOperations } from './index';
+import { coreOperations } from './operations';
 import { resetPractice, setWorkspace } from './practice';
 
 let till: LoneTill;

@@ -99,7 +99,7 @@ async function seedPractice(service: CoreService): Promise<{ productos: number }
   // Whoever practises may start afresh, cashiers too: the terminal does it.
   const signed = { actor: provisioningActor(tenantId), terminalId: service.terminalId };
   if (!service.locationId) {
-    const real = await store.getLocationById(service.settingsStore.read()?.locationId ?? '');
+    const real = await store.getLocationById(service.settingsStore.current.locationId ?? '');
     const name = nombreAlmacenPractica(real?.active && real.tenantId === service.realTenantId ? real.name : undefined);
     bindFirstLocation(
       service,

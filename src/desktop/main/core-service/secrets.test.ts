@@ -8,7 +8,7 @@ import { startTestBackend, type TestBackend } from '../testing/backend';
 import { makeBusyCompany } from '../testing/busy-company';
 import { soon } from '../testing/soon';
 import { CoreService } from './core-service';
-import { coreOperations } from './index';
+import { coreOperations } from './operations';
 
 const TOKEN = 'x.token-of-this-terminal.y';
 const PIN = '739146';

@@ -16,7 +16,7 @@ const CONFIRMATION_MS = 30_000;
 const WRONG_PIN = 'PIN incorrecto.';
 const INACTIVE = 'El cajero está inactivo.';
 
-const connectionOf = (service: CoreService) => backendConnectionOf(service.settingsStore.read());
+const connectionOf = (service: CoreService) => backendConnectionOf(service.settingsStore.current);
 
 const loginEnServidor = (connection: BackendConnection, cashierId: string, pin: string, timeoutMs: number) =>
   askBackend(connection, '/v1/auth/cashier/login', {

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { isRecord } from '../../../core/domain/kinds';
+import { isRecord, isText } from '../../../core/domain/kinds';
 import type { Workspace } from '../../../core/types/snapshot';
 import { readJsonFile, writeJsonFile } from './json-file';
 
@@ -32,49 +32,45 @@ const isSettings = (value: unknown): value is TerminalSettings =>
 const isTextOrNothing = (value: unknown) => value === undefined || value === null || typeof value === 'string';
 
 export class TerminalSettingsStore {
+  /** What the terminal goes by while it runs: others write the file only while it is closed. */
+  current: Readonly<TerminalSettings> = {};
+
   private readonly path: string;
-  private known: TerminalSettings | undefined;
 
   constructor(userDataDir: string) {
     this.path = join(userDataDir, 'terminal-settings.json');
   }
 
   /** For the start. Only a missing file means a new terminal: any other would open as another company's. */
-  load(): TerminalSettings | undefined {
-    const file = readJsonFile(this.path);
-    if (file.state === 'missing') this.known = undefined;
-    else if (file.state === 'read' && isSettings(file.value)) this.known = file.value;
-    else {
-      throw new Error(
-        `No se puede leer ${this.path}, que dice de qué negocio es esta terminal. Recupera ese archivo y vuelve a abrir el programa.`,
-      );
-    }
-    return this.known;
+  load() {
+    this.current = this.read() ?? {};
   }
 
-  /** For a terminal that runs: a file that can't be read any more changes nothing. */
-  read(): TerminalSettings | undefined {
-    try {
-      return this.load();
-    } catch {
-      return this.known;
-    }
+  private read(): TerminalSettings | undefined {
+    const file = readJsonFile(this.path);
+    if (file.state === 'missing') return undefined;
+    if (file.state === 'read' && isSettings(file.value)) return file.value;
+    throw new Error(
+      `No se puede leer ${this.path}, que dice de qué negocio es esta terminal. Recupera ese archivo y vuelve a abrir el programa.`,
+    );
   }
 
   /**
-   * A damaged or locked file is left as it is: writing over it would cut the till off from its company. Answers whether
-   * the change is stored.
+   * A damaged or locked file is left as it is: writing over it would cut the till off from its company. One that was
+   * thrown away comes back. Answers whether the change is stored.
    */
   merge(fields: Partial<TerminalSettings>): boolean {
     let stored: TerminalSettings | undefined;
     try {
-      stored = this.load();
+      stored = this.read();
     } catch {
       console.error('[CoreService] terminal-settings.json no se puede leer; no se guarda el cambio.');
       return false;
     }
+    const merged = { ...(stored ?? this.current), ...fields };
     // It holds the bearer token: only the terminal's own user may read it.
-    writeJsonFile(this.path, { ...stored, ...fields }, 0o600);
+    writeJsonFile(this.path, merged, 0o600);
+    this.current = merged;
     return true;
   }
 
@@ -88,7 +84,16 @@ export class TerminalSettingsStore {
   }
 }
 
-export function backendConnectionOf(settings: TerminalSettings | undefined): BackendConnection | undefined {
-  const { backendUrl, token } = settings ?? {};
+export function backendConnectionOf({ backendUrl, token }: TerminalSettings): BackendConnection | undefined {
   return backendUrl && token ? { baseUrl: backendUrl, token } : undefined;
+}
+
+/** The backend knows the terminal by the subject of its token; the token itself is checked there. */
+export function terminalIdOf(token: string) {
+  try {
+    const claims: unknown = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'));
+    return isRecord(claims) && isText(claims.sub) ? `t-${claims.sub.slice(0, 8)}` : TERMINAL_ID;
+  } catch {
+    return TERMINAL_ID;
+  }
 }

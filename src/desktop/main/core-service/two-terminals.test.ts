@@ -6,7 +6,7 @@ import { companyRecords } from '../../../core/testing/company-records';
 import { type Line, startTestBackend, type TestBackend } from '../testing/backend';
 import { soon } from '../testing/soon';
 import { CoreService } from './core-service';
-import { coreOperations } from './index';
+import { coreOperations } from './operations';
 
 const TENANT = 'bodega';
 

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { columnOf } from '../../../core/adapters/sqlite/table';
 import { isSameProduct } from '../../../core/domain/catalogue/master-planning';
 import { withoutAccents } from '../../../core/domain/text';
 import type { MasterCard } from '../../../core/types/master-cards';
@@ -18,8 +19,23 @@ export interface MasterCursor {
   gtin: string;
 }
 
-const CARDS = `SELECT gtin, name, brand, manufacturer, category, subcategory, content_value AS contentValue,
-  content_unit AS contentUnit, container, base_gtin AS baseGtin, pack_size AS packSize, rubro FROM master_products`;
+/** What the copy keeps of a card. */
+const FIELDS = [
+  'gtin',
+  'name',
+  'brand',
+  'manufacturer',
+  'category',
+  'subcategory',
+  'contentValue',
+  'contentUnit',
+  'container',
+  'baseGtin',
+  'packSize',
+  'rubro',
+] as const satisfies (keyof MasterCard)[];
+const COLUMNS = FIELDS.map(columnOf);
+const CARDS = `SELECT ${FIELDS.map((field, place) => `${COLUMNS[place]} AS ${field}`).join(', ')} FROM master_products`;
 
 const sortName = (name: string) => withoutAccents(name).toLowerCase();
 
@@ -32,22 +48,6 @@ const needleOf = (text: string) =>
 const PACK_NAME = /\b(?:(?:six|four|two|tri|twelve)\s?)?pack\b|\b(?:paquete|docena|display)\b/i;
 
 const between = (low: number, value: number, high: number) => Math.min(high, Math.max(low, Math.trunc(value) || low));
-
-const CARD_COLUMNS = [
-  'gtin',
-  'name',
-  'name_norm',
-  'brand',
-  'manufacturer',
-  'category',
-  'subcategory',
-  'content_value',
-  'content_unit',
-  'container',
-  'base_gtin',
-  'pack_size',
-  'rubro',
-];
 
 /**
  * The terminal's copy of the catalogue that all shops share: what a barcode is, without asking anybody. It is no data
@@ -112,8 +112,8 @@ export class MaestroLocal {
     this.db
       .transaction(() => {
         const save = this.db.prepare(
-          `INSERT OR REPLACE INTO master_products (${CARD_COLUMNS.join(', ')})
-           VALUES (${CARD_COLUMNS.map(() => '?').join(', ')})`,
+          `INSERT OR REPLACE INTO master_products (${COLUMNS.join(', ')}, name_norm)
+           VALUES (${COLUMNS.map(() => '?').join(', ')}, ?)`,
         );
         const saveNeedle = this.db.prepare('INSERT OR REPLACE INTO master_products_fts (gtin, needle) VALUES (?, ?)');
         const remove = this.db.prepare('DELETE FROM master_products WHERE gtin = ?');
@@ -123,7 +123,7 @@ export class MaestroLocal {
             remove.run(card.gtin);
             removeNeedle.run(card.gtin);
           } else {
-            save.run(...valuesOf(card));
+            save.run(...FIELDS.map((field) => card[field] ?? null), sortName(card.name));
             saveNeedle.run(card.gtin, needleOf(card.name));
           }
         }
@@ -165,19 +165,3 @@ export class MaestroLocal {
     return this.db.prepare<(string | number)[], MasterCard>(`${CARDS} WHERE ${condition}`).all(...values);
   }
 }
-
-const valuesOf = (card: DownloadedCard) => [
-  card.gtin,
-  card.name,
-  sortName(card.name),
-  card.brand ?? null,
-  card.manufacturer ?? null,
-  card.category ?? null,
-  card.subcategory ?? null,
-  card.contentValue ?? null,
-  card.contentUnit ?? null,
-  card.container ?? null,
-  card.baseGtin ?? null,
-  card.packSize ?? null,
-  card.rubro ?? null,
-];

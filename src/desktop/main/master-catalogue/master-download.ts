@@ -1,4 +1,4 @@
-import { isRecord } from '../../../core/domain/kinds';
+import { isRecord, isText } from '../../../core/domain/kinds';
 import { askBackend } from '../core-service/backend';
 import type { BackendConnection } from '../core-service/terminal-settings';
 import type { DownloadedCard, MaestroLocal } from './maestro-local';
@@ -9,9 +9,7 @@ const ONCE_A_DAY = 86_400_000;
 
 const isCard = (received: unknown): received is DownloadedCard =>
   isRecord(received) &&
-  ['gtin', 'updatedAt', ...(received.gone ? [] : ['name'])].every(
-    (field) => typeof received[field] === 'string' && received[field] !== '',
-  );
+  ['gtin', 'updatedAt', ...(received.gone ? [] : ['name'])].every((field) => isText(received[field]));
 
 /** Downloads what changed since the last card applied. What has arrived stays when the line breaks. */
 async function sincronizarMaestro(copy: MaestroLocal, connection: BackendConnection, ended: AbortSignal) {

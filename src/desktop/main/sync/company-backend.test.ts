@@ -9,10 +9,10 @@ import { CoreService } from '../core-service/core-service';
 import { fiscal } from '../core-service/operations/fiscal';
 import { master } from '../core-service/operations/master';
 import { settings } from '../core-service/operations/settings';
+import { terminalIdOf } from '../core-service/terminal-settings';
 import { startTestBackend, type TestBackend } from '../testing/backend';
 import { soon } from '../testing/soon';
 import { cotizacionPdf } from './quotation-pdf';
-import { terminalIdOf } from './synchronisation';
 
 const TENANT = 'bodega';
 const claims = Buffer.from(JSON.stringify({ sub: 'abcdefgh-1234' })).toString('base64url');
@@ -93,6 +93,16 @@ it.each([
   ['x.%%%.y', 'terminal-01'],
 ])('knows the terminal by its token', (token, terminalId) => {
   expect(terminalIdOf(token)).toBe(terminalId);
+});
+
+it('signs with its own name what it does before it has heard of anybody', async () => {
+  const first = await startTerminal();
+  const invoicing = { ...buildDefaultTenantConfig(TENANT), operationMode: 'invoicing_only' as const };
+  await first.requireContext().tenantConfigStore.saveTenantConfig(invoicing);
+  first.close();
+  const service = await startTerminal();
+  const told = await service.requireContext().eventStore.listByAggregate(service.locationId);
+  expect(told.find(({ type }) => type === 'LocationCreated')?.terminalId).toBe('t-abcdefgh');
 });
 
 it('works alone without a connection', async () => {

@@ -1,5 +1,5 @@
 import { parseTablasDetraccion } from '../../../core/domain/documents/detraccion';
-import { isRecord } from '../../../core/domain/kinds';
+import { isRecord, isText } from '../../../core/domain/kinds';
 import type { FiscalEstablishment, FiscalSeriesDeclared } from '../../../core/types/backend-services';
 import type { DetraccionTablas } from '../../../core/types/fiscal';
 import type { ReadModelStore } from '../../../core/types/read-model-store';
@@ -26,8 +26,6 @@ export interface FiscalSeriesAnswer {
   consultaUrl?: string;
   detracciones?: DetraccionTablas;
 }
-
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 export const isWebAddress = (value: unknown): value is string => isText(value) && /^https?:\/\//i.test(value);
 

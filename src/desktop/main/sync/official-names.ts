@@ -1,4 +1,4 @@
-import { isRecord } from '../../../core/domain/kinds';
+import { isRecord, isText } from '../../../core/domain/kinds';
 import type { DniData, LookupPending, RucData } from '../../../core/types/backend-services';
 import { askBackend } from '../core-service/backend';
 import type { BackendConnection } from '../core-service/terminal-settings';
@@ -31,16 +31,14 @@ async function consultar<Data>(
 
 export const consultarRucFiscal = (connection: BackendConnection | null, ruc: string) =>
   consultar<RucData>(connection, '/v1/fiscal/ruc/', ruc, 11, ({ razon_social: razonSocial, direccion, ubigeo }) =>
-    typeof razonSocial === 'string' && razonSocial
+    isText(razonSocial)
       ? {
           razonSocial,
-          ...(typeof direccion === 'string' && direccion && { direccion }),
+          ...(isText(direccion) && { direccion }),
           ...(typeof ubigeo === 'string' && /^\d{6}$/.test(ubigeo) && { ubigeo }),
         }
       : null,
   );
 
 export const consultarDniFiscal = (connection: BackendConnection | null, dni: string) =>
-  consultar<DniData>(connection, '/v1/fiscal/dni/', dni, 8, ({ nombre }) =>
-    typeof nombre === 'string' && nombre ? { nombre } : null,
-  );
+  consultar<DniData>(connection, '/v1/fiscal/dni/', dni, 8, ({ nombre }) => (isText(nombre) ? { nombre } : null));

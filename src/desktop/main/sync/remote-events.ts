@@ -1,5 +1,5 @@
 import type { SqliteTransactionManager } from '../../../core/adapters/sqlite/adapters';
-import { isMoment, isRecord } from '../../../core/domain/kinds';
+import { isMoment, isRecord, isText } from '../../../core/domain/kinds';
 import type { DomainEvent } from '../../../core/types/events';
 import type { EventStore, SyncPullCursorStore, TenantConfigStore } from '../../../core/types/ports';
 import type { ReadModelStore } from '../../../core/types/read-model-store';
@@ -14,8 +14,6 @@ export interface PullStores {
   tenantConfigStore: TenantConfigStore;
   ownEvents: OwnEvents;
 }
-
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 const ENVELOPE = ['eventId', 'aggregateId', 'aggregateType', 'type', 'deviceTs', 'actorId', 'terminalId'];
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../core/domain/kinds';
+import { isRecord, isText } from '../../../core/domain/kinds';
 
 /** What a request came to, with the backend's own words for a refusal. */
 export interface Explained {
@@ -8,7 +8,7 @@ export interface Explained {
   reason?: string;
 }
 
-const textIn = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
+const textIn = (value: unknown) => (isText(value) ? value : undefined);
 
 /** Reads an answer whole, within the request's time; a line that is slow or down is told in the caller's words. */
 export async function explained(

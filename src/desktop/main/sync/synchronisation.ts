@@ -2,24 +2,13 @@ import type { SqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters'
 import { resolveBoundLocation } from '../core-service/bound-location';
 import type { CoreService } from '../core-service/core-service';
 import { failureText } from '../core-service/failure-text';
-import { type BackendConnection, backendConnectionOf, TERMINAL_ID } from '../core-service/terminal-settings';
+import { type BackendConnection, backendConnectionOf } from '../core-service/terminal-settings';
 import { arrancarSyncMaestro } from '../master-catalogue/master-download';
 import { FiscalIdentity } from './fiscal-identity';
 import { HttpPullClient, HttpSyncClient } from './http-clients';
 import { ownEvents } from './own-events';
 import { SyncPullWorker } from './sync-pull-worker';
 import { NOTHING_SENT, SyncWorker } from './sync-worker';
-
-/** The backend knows the terminal by the subject of its token; the token itself is checked there. */
-export function terminalIdOf(token: string) {
-  try {
-    const claims: unknown = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'));
-    const subject = typeof claims === 'object' && claims !== null && 'sub' in claims ? claims.sub : undefined;
-    return typeof subject === 'string' && subject ? `t-${subject.slice(0, 8)}` : TERMINAL_ID;
-  } catch {
-    return TERMINAL_ID;
-  }
-}
 
 /** All that runs between this terminal and its company's backend, from the start until the terminal closes. */
 export class Synchronisation {
@@ -45,9 +34,8 @@ export class Synchronisation {
   start() {
     const { service } = this;
     const { sqlite, maestroLocal } = service;
-    const connection = backendConnectionOf(service.settingsStore.read());
+    const connection = backendConnectionOf(service.settingsStore.current);
     if (!sqlite || !connection) return;
-    service.terminalId = terminalIdOf(connection.token);
     this.connection = connection;
     this.fiscal.start(connection);
     this.endings.push(() => this.fiscal.stop());

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { isRecord } from '../../../core/domain/kinds';
+import { isRecord, isText } from '../../../core/domain/kinds';
 import { askBackend } from '../core-service/backend';
 import type { CoreService } from '../core-service/core-service';
 import { readJsonFile, writeJsonFile } from '../core-service/json-file';
@@ -12,7 +12,7 @@ const fileOf = ({ userDataDir }: CoreService) => join(userDataDir, 'cajas.json')
 function takeLabels({ terminalLabels }: CoreService, received: unknown[]) {
   terminalLabels.clear();
   for (const { terminalId, label } of received.filter(isRecord)) {
-    if (typeof terminalId === 'string' && typeof label === 'string' && label) terminalLabels.set(terminalId, label);
+    if (typeof terminalId === 'string' && isText(label)) terminalLabels.set(terminalId, label);
   }
 }
 

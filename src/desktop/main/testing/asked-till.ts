@@ -3,7 +3,7 @@ import { expect, vi } from 'vitest';
 import { OPERATIONS, type OperationName, pack } from '../../../core/types/operations';
 import { registerCoreIpc } from '../core-service/channels';
 import type { CoreService } from '../core-service/core-service';
-import { coreOperations } from '../core-service/index';
+import { coreOperations } from '../core-service/operations';
 import { type Known, recordsFor } from './busy-company';
 import { usualValue } from './requests';
 

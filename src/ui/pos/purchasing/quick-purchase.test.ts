@@ -61,6 +61,30 @@ it('a boleta is cost whole', async () => {
   expect((await store.listInventoryLayersByProduct('shop', 'arroz')).at(-1)?.unitCost).toBeCloseTo(11.8, 6);
 });
 
+it('what comes free on top of what was paid for takes nothing off its price', async () => {
+  const form = await openForm();
+  for (const [quantity, cost] of [
+    [12, 11.8],
+    [1, 0],
+    [12, 11.8],
+    [1, 0],
+  ] as const) {
+    form.add(entered(rice, quantity, cost));
+  }
+  expect(form.lines).toMatchObject([
+    { quantity: 24, unitCost: 11.8 },
+    { quantity: 2, unitCost: 0 },
+  ]);
+  const stored = () => store.listInventoryLayersByProduct('shop', 'arroz');
+  const before = (await stored()).length;
+  await form.register();
+  expect([form.error, form.done?.status]).toEqual(['', 'received']);
+  const value = (await stored())
+    .slice(before)
+    .reduce((sum, layer) => sum + layer.remainingQuantity * layer.unitCost, 0);
+  expect(value).toBeCloseTo(240, 2);
+});
+
 it('a second scan of the same goods keeps the price that was typed', async () => {
   const form = await openForm();
   form.add(entered(rice, 1, 10.5));

@@ -1,11 +1,13 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { computeOrderPending } from '../../../core/domain/purchasing/purchase-orders';
+import { deactivateProduct } from '../../../core/use-cases/catalogue/products';
 import {
   approvePurchaseOrder,
   createPurchaseOrder,
   updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
 import { finalizeDraftReceipt, saveDraftReceipt } from '../../../core/use-cases/purchasing/receptions';
+import { unknownCode } from '../../composables/unknown-code';
 import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
 import { openPurchasingWindow } from './testing';
 import { useReceivedGoods } from './useReceivedGoods';
@@ -83,6 +85,22 @@ it('enters the goods once, however often the confirmation is refused', async () 
   expect(await receipts()).toHaveLength(before + 1);
   expect(await stockOf('arroz', 'tienda')).toBe(4);
   expect(tabs.tabs[0]?.data).toEqual({});
+});
+
+it('names the goods that somebody switched off meanwhile, and knows their code', async () => {
+  const soap = await knownProduct('jabon', { gtin: '7750182000888' });
+  const form = await openForm();
+  form.add(rice, units(1));
+  form.add(soap, units(2));
+  await deactivateProduct(shop, { ...shop.as('supervisor'), productId: 'jabon' });
+  await settle();
+  await form.confirm();
+  expect(form.error).toContain('Activa «jabon» en «Productos» o quítalo.');
+  expect(unknownCode('7750182000888')).toBe('«jabon» está desactivado: se activa en «Productos».');
+  expect(unknownCode('7750182000889')).toBe('No hay ningún producto con el código 7750182000889.');
+  for (const line of form.lines) if (line.productId === 'jabon') form.remove(line);
+  await form.confirm();
+  expect(form.done).toBe('received');
 });
 
 it('says that goods wait for a supervisor where receptions are approved first', async () => {

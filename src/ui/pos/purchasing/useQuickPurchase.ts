@@ -188,10 +188,14 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
     add({ product, unitCost = 0, costTyped, ...entered }: EnteredProduct) {
       const { productId, defaultTaxRate: taxRate } = product;
       const line = { ...incomingLine(product, entered), rowId: ++rows, unitCost, taxRate };
+      const alike = lines.value.filter(
+        (other) => other.productId === productId && other.conversionFactor === entered.conversionFactor,
+      );
+      // Twelve and one on top are two lines of the paper: in one, all thirteen would come free.
+      const paidFor = alike.filter((other) => other.unitCost > 0);
+      const isFree = costTyped && unitCost === 0 && paidFor.length > 0;
       const same = lineForMore(
-        lines.value.filter(
-          (other) => other.productId === productId && other.conversionFactor === entered.conversionFactor,
-        ),
+        isFree ? alike.filter((other) => other.unitCost === 0) : paidFor.length > 0 ? paidFor : alike,
       );
       if (isTracked(line)) void lastLots.read(productId);
       if (!same || isTracked(line)) {

@@ -61,6 +61,10 @@ it('lists the hundred newest sales, and all of the days that are asked for', asy
   };
   const history = await open(useSalesHistory);
   expect(history.shown).toHaveLength(100);
+  // Whoever looks for this morning's ticket isn't told that it doesn't exist.
+  history.filter.search = 'new-120';
+  expect([history.shown.length, history.noMatch]).toEqual([0, expect.stringContaining('elige las fechas')]);
+  history.filter.search = '';
 
   // While the year is typed the field names days of the first centuries.
   history.filter.from = '0002-03-05';
@@ -70,6 +74,7 @@ it('lists the hundred newest sales, and all of the days that are asked for', asy
   await settled();
   expect(asked).toEqual([{ from: '2026-03-05', to: '2026-03-05' }]);
   expect(history.shown.map(({ saleId }) => saleId)).toEqual(['old']);
+  expect(history.noMatch).toBe('Sin registros.');
 });
 
 it('says why there is no answer, and never shows the sales of other days in its place', async () => {

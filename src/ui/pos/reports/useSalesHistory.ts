@@ -24,7 +24,7 @@ export function useSalesHistory() {
     return { from: from || FIRST_DAY, to: to || diaISO(new Date().toISOString()) };
   });
   /** Rows stay with the days that they answer, and never read as those of others. */
-  const answer = shallowRef<{ days?: DaysAsked; rows: readonly SaleHistoryRow[] }>({ rows: [] });
+  const answer = shallowRef<{ days?: DaysAsked; rows: readonly SaleHistoryRow[]; hasOlder?: boolean }>({ rows: [] });
   const rows = computed(() => (answer.value.days === days.value ? answer.value.rows : []));
 
   async function readDays(asked: DaysAsked) {
@@ -44,7 +44,7 @@ export function useSalesHistory() {
       if (asked) return readDays(asked);
       // Older ones that somebody still has to finish come along.
       const newest = (await pos.listSales()).slice(0, NEWEST);
-      if (!days.value) answer.value = { rows: saleHistory(newest) };
+      if (!days.value) answer.value = { rows: saleHistory(newest), hasOlder: newest.length === NEWEST };
     },
     { areas: ['sale', 'sale_return'] },
   );
@@ -68,6 +68,11 @@ export function useSalesHistory() {
 
   return proxyRefs({
     ...{ filter, rows, loading, error, hasPlaces },
+    noMatch: computed(() =>
+      answer.value.hasOlder
+        ? `Ninguna entre las últimas ${NEWEST} ventas. Para buscar más atrás, elige las fechas en «Filtros».`
+        : 'Sin registros.',
+    ),
     places: computed(() =>
       locations.value.map((place) => ({
         value: place.locationId,

@@ -1,19 +1,23 @@
 import type { Asynchronous } from '../../../../core/types/operations/form';
 import type { PayablesOperations } from '../../../../core/types/operations/payables';
 import { registerSupplierCreditNote, settleSupplierCredit } from '../../../../core/use-cases/accounts/supplier-credit';
-import {
-  approveSupplierPayment,
-  listPendingSupplierPayments,
-  listSupplierPayments,
-  recordSupplierPayment,
-} from '../../../../core/use-cases/accounts/supplier-payments';
+import { approveSupplierPayment, recordSupplierPayment } from '../../../../core/use-cases/accounts/supplier-payments';
 import {
   crearDevolucionProveedor,
   listarDevolucionesProveedor,
   resolverDevolucionProveedor,
 } from '../../../../core/use-cases/restock/supplier-returns';
 import type { CoreService } from '../core-service';
-import { command, commandWithSeries, confirmed, heavyTenantQuery, idCommand, raising, tenantQuery } from '../forms';
+import {
+  command,
+  commandWithSeries,
+  confirmed,
+  heavyTenantQuery,
+  idCommand,
+  raising,
+  storeRead,
+  tenantQuery,
+} from '../forms';
 import { keptWhileUnchanged } from '../kept-answer';
 
 const DEBTS_REST_ON = ['supplier', 'supplier_invoice', 'supplier_return', 'purchase', 'tenant'] as const;
@@ -24,8 +28,8 @@ export const payables = (service: CoreService): Asynchronous<PayablesOperations>
   approveSupplierPayment: idCommand(service, 'paymentId', approveSupplierPayment),
   registerSupplierCreditNote: command(service, registerSupplierCreditNote),
   settleSupplierCredit: command(service, settleSupplierCredit),
-  listSupplierPayments: tenantQuery(service, (core, tenantId, pendingOnly?: boolean) =>
-    (pendingOnly ? listPendingSupplierPayments : listSupplierPayments)(core, tenantId),
+  listSupplierPayments: storeRead(service, (store, tenantId, pendingOnly?: boolean) =>
+    pendingOnly ? store.listPendingSupplierPayments(tenantId) : store.listSupplierPayments(tenantId),
   ),
   listSupplierBalances: keptWhileUnchanged(service, DEBTS_REST_ON, heavyTenantQuery(service, 'listSupplierBalances')),
   listSupplierAging: keptWhileUnchanged(service, DEBTS_REST_ON, heavyTenantQuery(service, 'listSupplierAging')),

@@ -164,6 +164,7 @@ export function usePromotionEditor({ promotionId, cloneFrom }: { promotionId?: s
     ...{ draft, someDays, unitsUsed, kind, scene, missing, lockReason },
     ...{ products, productsById, categories, categoriesById, locations, priceLists },
     ...{ chooseKind, pick, save, saving, notice },
+    takesProducts: computed(() => kind.value !== 'group' || draft.scope === 'products'),
     error: computed(() => error.value || loadError.value),
   });
 }

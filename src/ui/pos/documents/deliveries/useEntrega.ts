@@ -1,8 +1,8 @@
 import { computed, proxyRefs, ref } from 'vue';
 import { productByCode } from '../../../../core/domain/catalogue/product-search';
 import { useOnceLoaded } from '../../../composables/once-loaded';
-import { unknownCode } from '../../../composables/scanned-code';
 import { tellOfScan } from '../../../composables/scans';
+import { unknownCode } from '../../../composables/unknown-code';
 import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
