@@ -165,10 +165,6 @@ test('rice that the customer collects later leaves in two parts', async () => {
   await scanInto(page, '7750001112223');
   await page.getByText('Salen 5 und · quedan 3 pendientes').waitFor();
   expect(await now.inputValue()).toBe('5');
-  // Whoever looks something up meanwhile finds it as it was typed.
-  await openTray('Por entregar');
-  await page.locator('.tab', { hasText: 'Entrega ·' }).click();
-  await page.getByText('Salen 5 und · quedan 3 pendientes').waitFor();
   await press('Confirmar entrega');
   await page.getByText('Entrega parcial registrada').waitFor();
   expect(await stock(rice)).toBe(5);

@@ -39,13 +39,6 @@ export function deliveryLines({ lines, transfers }: Pick<SaleReceipt, 'lines' | 
 /** What the typed quantity comes to: never more than can leave. */
 export const handedOver = (line: EntregaLinea) => Math.min(roundQuantity(Math.max(0, line.ahora)), entregable(line));
 
-/** Read again: who had typed that something stays here finds it so, as far as that many can still leave. */
-export const withTyped = (lines: readonly EntregaLinea[], before: readonly EntregaLinea[]) =>
-  lines.map((line) => {
-    const same = before.find(({ lineIndex }) => lineIndex === line.lineIndex);
-    return same && same.ahora !== entregable(same) ? { ...line, ahora: Math.min(same.ahora, line.ahora) } : line;
-  });
-
 export function deliveryTotals(lines: readonly EntregaLinea[]) {
   const sum = (quantityOf: (line: EntregaLinea) => number) =>
     roundQuantity(lines.reduce((total, line) => total + quantityOf(line), 0));

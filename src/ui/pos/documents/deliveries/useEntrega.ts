@@ -7,14 +7,7 @@ import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
-import {
-  deliveryLines,
-  deliveryOutcome,
-  deliveryTotals,
-  type EntregaLinea,
-  handedOver,
-  withTyped,
-} from './delivery-lines';
+import { deliveryLines, deliveryOutcome, deliveryTotals, type EntregaLinea, handedOver } from './delivery-lines';
 
 /** Hands over the goods that a paid sale still owes, all of them or some. */
 export function useEntrega(saleId: string) {
@@ -29,13 +22,12 @@ export function useEntrega(saleId: string) {
     async () => {
       refusal.value = '';
       const sale = saleId ? await pos.getReceipt('venta', saleId) : null;
-      const before = lines.value;
       lines.value = [];
       if (sale?.kind !== 'venta') throw new Error('No se encontró la venta.');
       number.value = sale.number;
-      lines.value = withTyped(deliveryLines(sale), before);
+      lines.value = deliveryLines(sale);
     },
-    // Only at a return to the tab: another till's change must not move the lines under the worker's hands.
+    // Only at a return to the tab: another till's change must not empty the fields under the worker's hands.
     { areas: [], everyShow: true },
   );
 
