@@ -204,7 +204,7 @@ it('advises a larger pack for what it saves the whole cart, whatever is on offer
       taken += 1;
       expect(roundMoney(now.total - priceSale(terms, cartWith(swap)).total)).toBe(swap.saving);
     }),
-    { numRuns: 300 },
+    { numRuns: 900 },
   );
   expect(taken).toBeGreaterThan(20);
 });
