@@ -25,13 +25,10 @@ export const enteredFields = <
 }: Model): Entered<Model> => entered;
 
 /** The names of the fields that an edit of such a record changed. */
-export const editedFields = <Model extends Parameters<typeof enteredFields>[0]>(before: Model, after: Model) =>
-  changedFields(enteredFields(before), enteredFields(after));
-
-export function changedFields<Content extends object>(before: Content, after: Content) {
-  const [old, edited] = [new Map(Object.entries(before)), new Map(Object.entries(after))];
-  const names = new Set([...old.keys(), ...edited.keys()]);
-  return [...names].filter((name) => canonicalJson(old.get(name)) !== canonicalJson(edited.get(name)));
+export function editedFields<Model extends Parameters<typeof enteredFields>[0]>(before: Model, after: Model) {
+  const [old, edited] = [before, after].map((record) => new Map(Object.entries(enteredFields(record))));
+  const names = new Set([...(old?.keys() ?? []), ...(edited?.keys() ?? [])]);
+  return [...names].filter((name) => canonicalJson(old?.get(name)) !== canonicalJson(edited?.get(name)));
 }
 
 export function buildEventFactory(idGenerator: IdGenerator, clock: Clock) {

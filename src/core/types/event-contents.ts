@@ -118,7 +118,7 @@ export interface EventContents {
   };
   promotion: {
     PromotionCreated: PromotionReadModel;
-    PromotionUpdated: Edited<PromotionReadModel>;
+    PromotionUpdated: PromotionReadModel;
     PromotionActivated: PromotionReadModel;
     PromotionDeactivated: PromotionReadModel;
   };
@@ -187,7 +187,7 @@ export interface EventContents {
   };
 
   /** The event's time is the configuration's version. */
-  tenant: { TenantConfigUpdated: Edited<TenantConfig> };
+  tenant: { TenantConfigUpdated: TenantConfig };
   work_session: {
     WorkerClockedIn: { workSessionId: string; cashierId: string; name: string; clockInAt: string };
     WorkerClockedOut: { workSessionId: string; clockOutAt: string };

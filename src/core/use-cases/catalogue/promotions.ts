@@ -1,12 +1,12 @@
 import { addDays } from '../../domain/calendar';
 import { assertPromotionValid, promotionUsage, withUnitsSold } from '../../domain/catalogue/promotions';
-import { editedFields } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { askedUnits } from '../../domain/sales/line-quantities';
 import { newestFirst } from '../../domain/text';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { EventType } from '../../types/event-contents';
 import type {
   CreatePromotionCommand,
   PromotionFields,
@@ -21,11 +21,7 @@ import type {
 import type { ReadModelStore } from '../../types/read-model-store';
 import type { SaleReturnLine } from '../../types/returns';
 import type { SaleLine } from '../../types/sales';
-import { ownRecord, recordSaver, runCommand } from '../frame';
-
-const savePromotion = recordSaver('promotion', 'promotionId', (store, saved: PromotionReadModel) =>
-  store.savePromotion(saved),
-);
+import { newEvent, ownRecord, record, runCommand } from '../frame';
 
 export const listPromotions = (core: CoreContext, tenantId: string, includeInactive = false) =>
   core.readModelStore.listPromotions(tenantId, includeInactive);
@@ -51,18 +47,15 @@ export function createPromotion(core: CoreContext, command: CreatePromotionComma
       createdAt: now,
       updatedAt: now,
     };
-    const promotion = withFields(blank, command);
-    return savePromotion(core, command, 'PromotionCreated', promotion, promotion);
+    return savePromotion(core, command, 'PromotionCreated', withFields(blank, command));
   });
 }
 
 export function updatePromotion(core: CoreContext, command: UpdatePromotionCommand) {
   return runCommand(core, 'promotion.update', command, async () => {
     requireMinimumRole(command.actor, 'supervisor');
-    const stored = await findPromotion(core, command);
-    const promotion = { ...withFields(stored, command), updatedAt: core.clock.nowISO() };
-    const changed = editedFields(stored, promotion);
-    return savePromotion(core, command, 'PromotionUpdated', promotion, { ...promotion, changed });
+    const changed = withFields(await findPromotion(core, command), command);
+    return savePromotion(core, command, 'PromotionUpdated', { ...changed, updatedAt: core.clock.nowISO() });
   });
 }
 
@@ -72,13 +65,28 @@ export function setPromotionActive(core: CoreContext, command: SetPromotionActiv
     const promotion = await findPromotion(core, command);
     const { active } = command;
     const type = active ? 'PromotionActivated' : 'PromotionDeactivated';
-    const switched = { ...promotion, active, updatedAt: core.clock.nowISO() };
-    return savePromotion(core, command, type, switched, switched);
+    return savePromotion(core, command, type, { ...promotion, active, updatedAt: core.clock.nowISO() });
   });
 }
 
 const findPromotion = async (core: CoreContext, { actor, promotionId }: CommandBase & { promotionId: string }) =>
   ownRecord(await core.readModelStore.getPromotionById(promotionId), actor, 'Promoción no encontrada.');
+
+async function savePromotion(
+  core: CoreContext,
+  command: CommandBase,
+  type: EventType<'promotion'>,
+  promotion: PromotionReadModel,
+) {
+  const event = newEvent(core, command, {
+    aggregateId: promotion.promotionId,
+    aggregateType: 'promotion',
+    type,
+    payload: promotion,
+  });
+  await record(core, [event], () => core.readModelStore.savePromotion(promotion));
+  return promotion;
+}
 
 /** The promotion with what a command carries of it, each list kept only where it means something. */
 function withFields(stored: PromotionReadModel, given: Partial<PromotionFields>): PromotionReadModel {

@@ -32,7 +32,7 @@ import { site } from './site';
 import { supplier } from './supplier';
 import { supplierInvoice } from './supplier-invoice';
 import { supplierReturn } from './supplier-return';
-import { configChanged } from './tenant';
+import { saveConfigOf } from './tenant';
 import { transfer } from './transfer';
 
 /** By the event's `aggregateType`. The workers' hours live in the event log alone. */
@@ -90,7 +90,7 @@ export async function projectEvent(
     const told = withoutStrayNulls(event);
     const applied = await wholly(async () =>
       type === 'TenantConfigUpdated'
-        ? configChanged(told, checkedStore(tenantConfigStore))
+        ? saveConfigOf(told, checkedStore(tenantConfigStore))
         : project?.(checkedStore(readModelStore), told as DomainEvent<never>),
     );
     return applied ? 'applied' : 'skipped';

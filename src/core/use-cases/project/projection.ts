@@ -122,16 +122,13 @@ interface Listed extends Owned {
 }
 
 /** The record that an edit tells, with the names of what its own author changed. */
-export function editedRecord<Model extends Owned>(expected: Expected<Model>, event: DomainEvent): Edited<Model> {
+function editedRecord<Model extends Owned>(expected: Expected<Model>, event: DomainEvent): Edited<Model> {
   const told: Edited<Model> = wholeRecord(event.payload, expected, event);
   return told.changedOn === event.terminalId ? told : { ...told, changed: undefined, entries: undefined };
 }
 
 /** What somebody else changed of the record meanwhile stays. */
-export function afterEdit<Model extends Owned>(
-  known: Model,
-  { changed, entries, changedOn, ...told }: Edited<Model>,
-): Model {
+function afterEdit<Model extends Owned>(known: Model, { changed, entries, changedOn, ...told }: Edited<Model>): Model {
   if (!Array.isArray(changed)) return told as unknown as Model;
   const kept = Object.entries(known).filter(([field]) => !changed.includes(field));
   const edited = Object.entries(told).filter(([field]) => changed.includes(field));

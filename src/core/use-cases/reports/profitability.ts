@@ -7,7 +7,6 @@ import {
 import { siteOf } from '../../domain/settings/sites';
 import { igvCreditActiveFor } from '../../domain/tax';
 import type { CoreContext } from '../../types/context';
-import type { Edited } from '../../types/event-contents';
 import type { ProfitabilityReport, ProfitabilityRequest } from '../../types/profitability';
 import type { TenantConfig } from '../../types/tenant-config';
 import { originalsOf } from '../documents/returned-sales';
@@ -41,18 +40,16 @@ async function igvCreditOverTime(core: CoreContext, tenantId: string): Promise<I
   const log = await core.eventStore.listByAggregate(tenantId);
   const changes = log
     .filter(({ type }) => type === 'TenantConfigUpdated')
-    .map(({ deviceTs: since, payload }) => ({ since, config: payload as Partial<Edited<TenantConfig>> | null }))
-    // Whoever changed another setting may not have heard of a new regime yet.
-    .filter(({ config }, place) => place === 0 || tellsOf('taxRegime', config?.changed));
+    .map(({ deviceTs, payload }) => ({
+      since: deviceTs,
+      regime: (payload as Partial<TenantConfig> | null)?.taxRegime,
+    }));
   if (changes.length === 0) {
     const credit = igvCreditActiveFor((await core.tenantConfigStore.getByTenantId(tenantId))?.taxRegime);
     return () => credit;
   }
-  return (at) => igvCreditActiveFor(changes.findLast(({ since }) => since <= at)?.config?.taxRegime);
+  return (at) => igvCreditActiveFor(changes.findLast(({ since }) => since <= at)?.regime);
 }
-
-/** Earlier versions don't tell what an edit changed. */
-const tellsOf = (field: string, changed: unknown) => !Array.isArray(changed) || changed.includes(field);
 
 /** Names of the products and of their categories. */
 async function knownProducts(

@@ -1,5 +1,5 @@
 import { DomainError } from '../../domain/domain-error';
-import { changedFields, GENESIS_TIME } from '../../domain/events';
+import { GENESIS_TIME } from '../../domain/events';
 import { requireMinimumRole } from '../../domain/roles';
 import { cleanPaymentMethods } from '../../domain/sales/payment-methods';
 import { cleanBusinessProfile } from '../../domain/settings/business-profile';
@@ -24,13 +24,13 @@ export async function storedConfig(core: CoreContext, tenantId: string) {
 }
 
 /** The event's time is the configuration's version, so it must come after the stored one whatever the clock says. */
-async function recordConfig(core: CoreContext, command: CommandBase, stored: TenantConfig, config: TenantConfig) {
+async function recordConfig(core: CoreContext, command: CommandBase, config: TenantConfig) {
   const { tenantId } = config;
   const event = newEvent(core, command, {
     aggregateId: tenantId,
     aggregateType: 'tenant',
     type: 'TenantConfigUpdated',
-    payload: { ...config, changed: changedFields(stored, config) },
+    payload: config,
   });
   const version = despuesDe(event.deviceTs, await core.tenantConfigStore.getVersion?.(tenantId));
   await record(core, [{ ...event, deviceTs: version }], () => core.tenantConfigStore.saveTenantConfig(config, version));
@@ -73,7 +73,7 @@ export async function updatePolicies(core: CoreContext, command: UpdatePoliciesC
           'stock/costo existente. Estas políticas se fijan al iniciar el negocio.',
       );
     }
-    return recordConfig(core, command, stored, changed);
+    return recordConfig(core, command, changed);
   });
   if (command.operationMode !== undefined && isInvoicingOnly(config)) {
     await ensureInvoicingLocation(core, config.tenantId, command.terminalId);
@@ -85,16 +85,15 @@ export function updatePaymentMethods(core: CoreContext, command: UpdatePaymentMe
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');
     const stored = await storedConfig(core, command.actor.tenantId);
-    const paymentMethods = cleanPaymentMethods(command.paymentMethods);
-    return recordConfig(core, command, stored, { ...stored, paymentMethods });
+    return recordConfig(core, command, { ...stored, paymentMethods: cleanPaymentMethods(command.paymentMethods) });
   });
 }
 
 export function updateBusinessProfile(core: CoreContext, command: UpdateBusinessProfileCommand) {
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');
-    const stored = await storedConfig(core, command.actor.tenantId);
-    const businessProfile = cleanBusinessProfile(command, stored.businessProfile);
-    return recordConfig(core, command, stored, { ...stored, businessProfile });
+    const config = await storedConfig(core, command.actor.tenantId);
+    const businessProfile = cleanBusinessProfile(command, config.businessProfile);
+    return recordConfig(core, command, { ...config, businessProfile });
   });
 }

@@ -1,18 +1,11 @@
-import fc from 'fast-check';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { assertPromotionValid } from '../../../core/domain/catalogue/promotions';
-import { DomainError } from '../../../core/domain/domain-error';
-import type { PromotionFields } from '../../../core/types/promotions';
-import type { TenantConfig } from '../../../core/types/tenant-config';
 import { createPriceList, updatePriceList } from '../../../core/use-cases/catalogue/price-lists';
 import { updateProduct } from '../../../core/use-cases/catalogue/products';
 import { createPromotion, setPromotionActive, updatePromotion } from '../../../core/use-cases/catalogue/promotions';
 import { createCustomer, updateCustomer } from '../../../core/use-cases/documents/customers';
 import { updateSupplier } from '../../../core/use-cases/restock/suppliers';
 import { updateSite } from '../../../core/use-cases/settings/sites';
-import { updateBusinessProfile, updatePolicies } from '../../../core/use-cases/settings/tenant-config';
-import { Company, companyAt, PRODUCTS, type Till } from '../testing/tills-apart';
-import { reaplicarUltimaConfig } from './stored-config';
+import { Company, companyAt, type Till } from '../testing/tills-apart';
 
 /* Two people who edit one record of the shop's lists, at tills that can't see each other. */
 
@@ -36,12 +29,6 @@ interface Edits {
   read(till: Till, id: string): Promise<unknown>;
   both: object;
 }
-
-const promotionOf =
-  (terms: Pick<PromotionFields, 'scope' | 'benefit' | 'value' | 'productIds'>) => async (till: Till) => {
-    const year = { startsAt: '2026-01-01T05:00:00.000Z', endsAt: '2027-01-01T04:59:59.999Z' };
-    return (await createPromotion(till, { ...by(till), ...year, name: 'Feriado', ...terms })).promotionId;
-  };
 
 const EDITS: Record<string, Edits> = {
   'a price and a name of a product': {
@@ -105,31 +92,21 @@ const EDITS: Record<string, Edits> = {
     both: { name: 'Lima SAC', phone: '999' },
   },
   'a promotion that is switched off and its discount': {
-    begin: promotionOf({ scope: 'all', benefit: 'percent', value: 10 }),
+    begin: async (till) => {
+      const year = { startsAt: '2026-01-01T05:00:00.000Z', endsAt: '2027-01-01T04:59:59.999Z' };
+      const offer = { ...year, name: 'Feriado', scope: 'all', benefit: 'percent', value: 10 } as const;
+      return (await createPromotion(till, { ...by(till), ...offer })).promotionId;
+    },
     one: (till, promotionId) => setPromotionActive(till, { ...by(till), promotionId, active: false }),
     other: (till, promotionId) => updatePromotion(till, { ...by(till), promotionId, value: 15 }),
     read: (till, id) => till.readModelStore.getPromotionById(id),
     both: { active: false, value: 15 },
-  },
-  'the discount of a promotion and its products': {
-    begin: promotionOf({ scope: 'products', productIds: ['arroz'], benefit: 'percent', value: 10 }),
-    one: (till, promotionId) => updatePromotion(till, { ...by(till), promotionId, value: 15, minQuantity: 3 }),
-    other: (till, promotionId) =>
-      updatePromotion(till, { ...by(till), promotionId, name: 'Feriado largo', productIds: ['arroz', 'leche'] }),
-    read: (till, id) => till.readModelStore.getPromotionById(id),
-    both: { value: 15, minQuantity: 3, name: 'Feriado largo', productIds: ['arroz', 'leche'] },
   },
   'the name and the address of a shop': {
     one: (till) => updateSite(till, { ...by(till), siteId: 'SUR', name: 'Surco' }),
     other: (till) => updateSite(till, { ...by(till), siteId: 'SUR', address: 'Grau 1' }),
     read: (till) => till.readModelStore.getSiteById('SUR'),
     both: { name: 'Surco', address: 'Grau 1' },
-  },
-  'two settings of the company': {
-    one: (till) => updatePolicies(till, { ...by(till), layawayDays: 10 }),
-    other: (till) => updateBusinessProfile(till, { ...by(till), tradeName: 'Bodega Rosa' }),
-    read: (till) => till.tenantConfigStore.getByTenantId('shop'),
-    both: { layawayDays: 10, businessProfile: { tradeName: 'Bodega Rosa' } },
   },
 };
 
@@ -157,57 +134,3 @@ it('an edit holds whole where an older terminal made it, which sends on the name
     expect(await till.readModelStore.getProductById('arroz')).toMatchObject({ name: 'Arroz extra' });
   }
 });
-
-const OFFERS = {
-  percent: { benefit: 'percent', value: 15 },
-  'a price': { benefit: 'fixed_price', value: 4, scope: 'products', productIds: ['leche'] },
-  combo: { benefit: 'bundle_price', value: 9, bundleItems: PRODUCTS.map((productId) => ({ productId, quantity: 1 })) },
-  goods: { scope: 'products', productIds: [...PRODUCTS] },
-  'one product': { scope: 'products', productIds: ['arroz'] },
-  everything: { scope: 'all' },
-  longer: { endsAt: '2027-07-01T04:59:59.999Z' },
-} satisfies Record<string, Partial<PromotionFields>>;
-
-const SETTINGS: Partial<TenantConfig>[] = [{ layawayDays: 10 }, { layawayDays: 20 }, { returnWindowDays: 5 }];
-
-const anEdit = fc.record({
-  at: fc.nat(2),
-  terms: fc.constantFrom(...Object.values<Partial<PromotionFields>>(OFFERS)),
-  settings: fc.constantFrom(...SETTINGS),
-  meet: fc.nat(3),
-});
-
-it('whatever people change of a promotion and the settings, all tills end with the same, and with one that can be', async () => {
-  await fc.assert(
-    fc.asyncProperty(fc.array(anEdit, { minLength: 2, maxLength: 12 }), async (edits) => {
-      const shops = await Company.open(3);
-      const [opener = expect.unreachable()] = shops.tills;
-      const promotionId = await promotionOf({ scope: 'all', benefit: 'percent', value: 10 })(opener);
-      await shops.exchangeAll();
-      for (const { at, terms, settings, meet } of edits) {
-        const till = shops.tills[at] ?? opener;
-        shops.pass();
-        await updatePromotion(till, { ...by(till), promotionId, ...terms }).catch((refusal) =>
-          expect(refusal).toBeInstanceOf(DomainError),
-        );
-        await updatePolicies(till, { ...by(till), ...settings });
-        if (meet === 0) await shops.exchange(till);
-      }
-      await shops.exchangeAll();
-      await shops.exchange(await shops.openTill());
-      const seen = [];
-      for (const till of shops.tills) {
-        // As at its next start.
-        const newest = await till.adapters.eventStore.latestEvent('shop', 'shop', 'TenantConfigUpdated');
-        await reaplicarUltimaConfig(till.tenantConfigStore, 'shop', newest);
-        const promotion = await till.readModelStore.getPromotionById(promotionId);
-        assertPromotionValid(promotion ?? expect.unreachable());
-        const { updatedAt, ...terms } = promotion ?? expect.unreachable();
-        seen.push({ terms, settings: await till.tenantConfigStore.getByTenantId('shop') });
-      }
-      for (const other of seen) expect(other).toEqual(seen[0]);
-      shops.close();
-    }),
-    { numRuns: 20 },
-  );
-}, 60_000);
