@@ -142,6 +142,8 @@ export interface InventoryLayerReadModel extends StockPosition {
   squaredOutQuantity?: number;
   status: InventoryLayerStatus;
   sourceMovementId: string;
+  /** The layer that goods carried here left: they go on costing what it does. Absent from earlier versions. */
+  carriedFrom?: string;
   /** Where the goods first came into the business, however often they have moved since. */
   sourceType: StockSourceType;
   sourceId: string;
@@ -184,6 +186,8 @@ export interface StockMovementCommand {
   consignmentAgreementId?: string;
   /** The one layer that an exit takes from. */
   layerId?: string;
+  /** The layer that goods left to enter here. */
+  carriedFrom?: string;
   unitCost?: number;
   grossUnitCost?: number;
   unitCostProvisional?: boolean;

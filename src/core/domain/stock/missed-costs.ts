@@ -47,40 +47,37 @@ const NOTHING_COUNTED = {
   cameUnbooked: undefined,
 };
 
-/** All late costs of one reception line, as goods that are carried elsewhere take them along. */
-export function lateCostsOfLine(layers: readonly InventoryLayerReadModel[]): LateCost[] {
-  const costs = layers
-    .flatMap(({ lateCosts = [] }) => lateCosts)
-    .map((cost) => ({ ...cost, ...NOTHING_COUNTED }))
-    .sort(oldestFirst('createdAt'));
-  return inOrder([...new Map(costs.map((cost) => [cost.sourceId, cost])).values()]);
-}
+/** The late costs of a layer as goods that are carried elsewhere take them along: they are in their cost. */
+export const takenAlong = ({ lateCosts = [] }: InventoryLayerReadModel): LateCost[] =>
+  lateCosts.map((cost) => ({ ...cost, ...NOTHING_COUNTED }));
 
-/** The layer with the late costs that weren't known where its goods were carried from. */
-export function bearing(layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]): InventoryLayerReadModel {
+/** What the supplier asks for the goods of one reception line, as far as it was told late. */
+export const latePriceOf = (line: readonly InventoryLayerReadModel[]): LateCost[] =>
+  line
+    .flatMap(takenAlong)
+    .filter(({ sourceType }) => sourceType === 'cost_reconciliation')
+    .sort(oldestFirst('createdAt'))
+    .slice(-1);
+
+const isFree = ({ cost, paid }: LateCost) => cost === 0 && paid === 0;
+
+/**
+ * The layer at costs that another till told while its goods were carried or counted in here: that till's books have
+ * them where they came from, or not at all.
+ */
+export function enteredAt(layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]): InventoryLayerReadModel {
   let borne = layer;
   for (const cost of lateCosts) {
     const known = borne.lateCosts?.find((one) => same(one, cost));
-    if (known && known.createdAt >= cost.createdAt) continue;
-    const before = known ? withoutLateCost(borne, known) : borne;
-    borne = withLateCostsOf(withCost(before, cost), { lateCosts: [cost] });
+    const isNews = !known || known.createdAt < cost.createdAt;
+    const isTakenBack = known?.createdAt === cost.createdAt && isFree(cost) && !isFree(known);
+    if (known && (isNews || isTakenBack)) borne = withoutLateCost(borne, known);
+    if (!isNews) continue;
+    const told = { ...cost, cameUnbooked: layer.originalQuantity };
+    borne = withLateCostsOf(withCost(borne, told), { lateCosts: [told] });
   }
   return borne;
 }
-
-/** Goods that were carried here while another till told a cost: its books have them where they came from. */
-export const carriedInAt = (layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]) =>
-  bearing(
-    layer,
-    lateCosts.map((cost) => ({ ...cost, cameUnbooked: layer.originalQuantity })),
-  );
-
-/** Goods of a delivery that were counted in while another till told their price; its freight is spread over the others. */
-export const countedInAt = (layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]) =>
-  carriedInAt(
-    layer,
-    lateCosts.filter(({ sourceType }) => sourceType === 'cost_reconciliation'),
-  );
 
 /** Takes what was carried on off the value of the place that it had left by then. */
 export const leftUnbooked = (layer: InventoryLayerReadModel, locationId: string): StockMovementReadModel[] =>

@@ -1,14 +1,13 @@
 import { roundQuantity } from '../../domain/rounding';
 import { type LandedShare, withLandedShare } from '../../domain/stock/layer-cost';
 import {
-  bearing,
-  carriedInAt,
   costsKnownTo,
-  countedInAt,
-  lateCostsOfLine,
+  enteredAt,
+  latePriceOf,
   leftUnbooked,
   missedLateCosts,
   settledWith,
+  takenAlong,
   withLateCostsOf,
 } from '../../domain/stock/missed-costs';
 import { coverLine } from '../../domain/stock/negative-sales';
@@ -78,8 +77,9 @@ async function changeBalance(store: ReadModelStore, position: StockPosition, cha
 
 async function receiveEntry(store: ReadModelStore, { movement, layers }: StockMoved) {
   for (const layer of layers) {
-    if (await store.getInventoryLayerById(layer.layerId)) continue;
-    await store.saveInventoryLayer({ ...asEntered(layer), lateCosts: layer.lateCosts });
+    if (!(await store.getInventoryLayerById(layer.layerId))) {
+      await store.saveInventoryLayer({ ...asEntered(layer), lateCosts: layer.lateCosts });
+    }
     if (layer.unitCostProvisional || layer.sourceId !== movement.sourceId) await carryLateCosts(store, [layer]);
   }
   return movement.quantity;
@@ -112,10 +112,6 @@ async function receiveExit(store: ReadModelStore, { movement, layers, consumed }
     const sent = layers.find((one) => one.layerId === layerId) ?? layer;
     const changed = withdraw(layer, quantity, { ...withdrawal, knownCosts: costsKnownTo(sent, layer) }, serialsLeft);
     await saveWithLateCosts(store, { ...changed, updatedAt: later(layer.updatedAt, withdrawal.at) });
-    if (sourceType !== 'transfer_out') continue;
-    const { tenantId, sourceId: origin, sourceLineId } = layer;
-    const carried = await store.listInventoryLayersBySource(tenantId, origin, sourceLineId);
-    for (const one of carried) await bookDeparture(store, one);
   }
   return -leaving;
 }
@@ -169,45 +165,38 @@ async function coverSale(
 }
 
 /**
- * Goods that were carried elsewhere before a late cost was heard of there bear it all the same, and those of a delivery
- * that were counted in meanwhile bear its price. Those that a voided sale brought back have it among the goods sold, so
- * their cost stays, and is final too. Earlier versions don't tell what was in the cost of goods that they carried: those
- * stay as they came.
+ * Goods of a delivery that were counted in before its late price was heard of there cost as much as the others; its
+ * freight is spread over those. What a voided sale brought back has the price among the goods sold, so its cost stays.
+ * For all of them it is final.
  */
-async function carryLateCosts(store: ReadModelStore, changed: readonly InventoryLayerReadModel[]) {
+export async function carryLateCosts(store: ReadModelStore, changed: readonly InventoryLayerReadModel[]) {
   const lines = new Map(changed.map((layer) => [`${layer.sourceId} ${layer.sourceLineId}`, layer]));
   for (const { tenantId, sourceId, sourceLineId } of lines.values()) {
-    const layers = await store.listInventoryLayersBySource(tenantId, sourceId, sourceLineId);
-    const lateCosts = await spread(store, lateCostsOfLine(layers), sourceLineId);
-    for (const layer of layers) {
-      const borne = layer.lateCosts ? bearing(layer, lateCosts) : layer;
-      if (settledWith(borne, layers) === layer) continue;
-      const entry = await store.getStockMovementById(layer.sourceMovementId);
-      if (entry?.sourceType === 'transfer_in') {
-        const carried = settledWith(layer.lateCosts ? carriedInAt(layer, lateCosts) : layer, layers);
-        await saveWithLateCosts(store, carried);
-        await bookDeparture(store, carried);
-      } else if (entry?.sourceType === 'sale') await store.saveInventoryLayer(settledWith(layer, layers));
-      else if (entry?.sourceType === 'purchase' && layer.unitCostProvisional) {
-        await saveWithLateCosts(store, settledWith(countedInAt(layer, lateCosts), layers));
-      }
+    const line = await store.listInventoryLayersBySource(tenantId, sourceId, sourceLineId);
+    const price = await spread(store, latePriceOf(line), sourceLineId);
+    for (const layer of line.filter(({ carriedFrom }) => !carriedFrom)) {
+      const entry = layer.unitCostProvisional ? await store.getStockMovementById(layer.sourceMovementId) : null;
+      const settled = settledWith(entry?.sourceType === 'purchase' ? enteredAt(layer, price) : layer, line);
+      if (settled !== layer) await saveWithLateCosts(store, settled);
+      await carryOn(store, settled, line);
     }
   }
 }
 
-/** The exit of goods that were carried here may be heard of after their entry. */
-async function bookDeparture(store: ReadModelStore, layer: InventoryLayerReadModel) {
-  if (!layer.lateCosts?.some(({ cameUnbooked }) => cameUnbooked)) return;
-  const entry = await store.getStockMovementById(layer.sourceMovementId);
-  if (entry?.sourceType !== 'transfer_in') return;
-  const exits = (await store.listStockMovementsBySource(layer.tenantId, entry.sourceId)).filter(
-    ({ sourceType, sourceLineId, locationId }) =>
-      sourceType === 'transfer_out' && sourceLineId === entry.sourceLineId && locationId !== entry.locationId,
-  );
-  // Whatever was on the road came from there.
-  const places = await Promise.all(exits.map(({ locationId }) => store.getLocationById(locationId)));
-  const from = places.find((place) => place?.type === 'transit')?.locationId ?? exits[0]?.locationId;
-  if (from) for (const movement of leftUnbooked(layer, from)) await store.replaceStockMovement(movement);
+/**
+ * Goods cost the same wherever they are carried, also where a late cost was heard of after they had left. Earlier
+ * versions don't tell which they carried: those stay as they came.
+ */
+async function carryOn(store: ReadModelStore, left: InventoryLayerReadModel, line: readonly InventoryLayerReadModel[]) {
+  const lateCosts = await spread(store, takenAlong(left), left.sourceLineId);
+  for (const layer of line.filter(({ carriedFrom }) => carriedFrom === left.layerId)) {
+    const carried = settledWith(enteredAt(layer, lateCosts), line);
+    if (carried !== layer) {
+      await saveWithLateCosts(store, carried);
+      for (const movement of leftUnbooked(carried, left.locationId)) await store.replaceStockMovement(movement);
+    }
+    await carryOn(store, carried, line);
+  }
 }
 
 /**

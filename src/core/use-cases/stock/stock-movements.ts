@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { DomainError } from '../../domain/domain-error';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { effectiveLayerCost, meanCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
-import { lateCostsOfLine } from '../../domain/stock/missed-costs';
+import { takenAlong } from '../../domain/stock/missed-costs';
 import { seriesYaEnStock } from '../../domain/stock/serials';
 import { inRotation, samePosition, type Taken, takeQuantity, takeSerials } from '../../domain/stock/stock-layers';
 import {
@@ -284,7 +284,8 @@ async function enterGoods(
         sourceLineId: request.originSourceLineId,
       }
     : { sourceType: movement.sourceType, sourceId: movement.sourceId, sourceLineId: movement.sourceLineId };
-  const carried = movement.sourceType === 'transfer_in';
+  const { carriedFrom } = request;
+  const left = carriedFrom ? await core.readModelStore.getInventoryLayerById(carriedFrom) : null;
   return [
     {
       tenantId: movement.tenantId,
@@ -303,8 +304,9 @@ async function enterGoods(
       originalQuantity: movement.quantity,
       remainingQuantity: movement.quantity,
       status: 'open',
-      lateCosts: carried ? await lateCostsOf(core, movement.tenantId, origin) : undefined,
+      lateCosts: left ? takenAlong(left) : undefined,
       sourceMovementId: movement.movementId,
+      carriedFrom,
       ...origin,
       effectiveAt: movement.effectiveAt,
       createdAt: movement.createdAt,
@@ -312,13 +314,6 @@ async function enterGoods(
     },
   ];
 }
-
-/** They are in the cost at which goods are carried elsewhere. */
-const lateCostsOf = async (
-  core: CoreContext,
-  tenantId: string,
-  { sourceId, sourceLineId }: Pick<InventoryLayerReadModel, 'sourceId' | 'sourceLineId'>,
-) => lateCostsOfLine(await core.readModelStore.listInventoryLayersBySource(tenantId, sourceId, sourceLineId));
 
 /**
  * What goods cost that enter without a cost, such as the surplus of a count: as much as those beside them. Entered at

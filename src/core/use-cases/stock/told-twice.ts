@@ -1,6 +1,7 @@
 import { withLateCostsOf, withoutLateCost } from '../../domain/stock/missed-costs';
 import type { ReadModelStore } from '../../types/read-model-store';
 import type { InventoryLayerReadModel, LateCost } from '../../types/stock';
+import { carryLateCosts } from './apply-stock-event';
 
 /**
  * Two tills may tell the price of one delivery, or apply one freight, before they hear of each other. The later of the
@@ -34,6 +35,7 @@ async function keepOut(store: ReadModelStore, sourceId: string, told: readonly I
     const free = lateCosts.filter((cost) => cost.sourceId === sourceId).map((cost) => ({ ...cost, cost: 0, paid: 0 }));
     if (layer) await store.saveInventoryLayer(withLateCostsOf(layer, { lateCosts: free }));
   }
+  await carryLateCosts(store, told);
 }
 
 async function takeBack(store: ReadModelStore, cost: LateCost, known: readonly InventoryLayerReadModel[]) {

@@ -12,11 +12,17 @@ import type {
   TransferLine,
   TransferReadModel,
   TransferReceiptLine,
-  TransferSlice,
 } from '../../types/transfers';
 import { ownRecord, runCommand } from '../frame';
 import { coverWaitingSales } from '../sales/waiting-sales';
-import { ensureTransitLocation, moveForTransfer, putGoods, saveTransfer, type TransferErrand } from './transfer-goods';
+import {
+  ensureTransitLocation,
+  moveForTransfer,
+  putGoods,
+  saveTransfer,
+  type TransferErrand,
+  type TravellingGoods,
+} from './transfer-goods';
 
 const findTransfer = async (core: CoreContext, { actor, transferId }: CommandBase & { transferId: string }) =>
   ownRecord(await core.readModelStore.getTransferById(transferId), actor, 'No se encontró la transferencia.');
@@ -102,9 +108,6 @@ const errandFor = (
   actor: Actor,
   lineIndex: number,
 ): TransferErrand => ({ actor, transferId, lineIndex, productId: lines[lineIndex]?.productId ?? '', reason });
-
-/** Goods in transit and the layer that holds them there. */
-type TravellingGoods = TransferSlice & { layerId?: string };
 
 /**
  * A line's goods on the road. Whatever travels lies in one place, so each slice names its own layer, or the first

@@ -54,13 +54,17 @@ export const moveForTransfer = (
     reason,
   });
 
+/** Goods on their way, and the layer that holds them until they leave it. */
+export type TravellingGoods = TransferSlice & { layerId?: string };
+
 /** Goods enter with the cost, lot, serials and origin that they had where they come from. */
-export const putGoods = (core: CoreContext, errand: TransferErrand, locationId: string, goods: TransferSlice) =>
+export const putGoods = (core: CoreContext, errand: TransferErrand, locationId: string, goods: TravellingGoods) =>
   moveForTransfer(core, errand, {
     locationId,
     type: 'in',
     sourceType: 'transfer_in',
     quantity: goods.quantity,
+    carriedFrom: goods.layerId,
     unitCost: goods.unitCost,
     grossUnitCost: goods.grossUnitCost,
     unitCostProvisional: goods.unitCostProvisional,

@@ -153,16 +153,15 @@ async function sendGoods(
     const { productId } = input;
     const errand: TransferErrand = { actor, transferId, lineIndex, productId, reason };
     const out = await takeFromSource(core, errand, sourceLocationId, input);
-    const tramos = out.consumed.map(({ layerId: _, ...slice }) => slice);
     moved.push(out);
-    for (const slice of tramos) moved.push(await putGoods(core, errand, targetLocationId, slice));
+    for (const goods of out.consumed) moved.push(await putGoods(core, errand, targetLocationId, goods));
     const product = await core.readModelStore.getProductById(productId);
     lines.push({
       productId,
       sku: product?.sku ?? '',
       name: product?.name ?? '',
       quantity: out.movement.quantity,
-      tramos,
+      tramos: out.consumed.map(({ layerId: _, ...slice }) => slice),
     });
   }
   return { lines, moved };

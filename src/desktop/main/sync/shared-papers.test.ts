@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { sumMoney } from '../../../core/domain/rounding';
+import { effectiveLayerCost } from '../../../core/domain/stock/layer-cost';
 import { sell, units } from '../../../core/testing/selling';
 import { listInvoiceMatches } from '../../../core/use-cases/purchasing/invoice-matches';
 import {
@@ -31,6 +32,7 @@ import {
   listUnbilledReceipts,
 } from '../../../core/use-cases/purchasing/supplier-invoices';
 import { getProductLedger } from '../../../core/use-cases/stock/inventory-views';
+import { transferStock } from '../../../core/use-cases/stock/transfers';
 import { Company, companyAt, type Till } from '../testing/tills-apart';
 
 /* Two people on one paper, at tills that can't see each other. */
@@ -236,6 +238,76 @@ bothWays(
     expect(layer).toMatchObject({ landedCostDelta: 2 });
   },
 );
+
+const FREIGHT = [{ concept: 'Flete', amount: 20, hasInvoice: false }];
+
+const carry = (till: Till, quantity: number, sourceLocationId: string, destinationLocationId: string) =>
+  transferStock(till, {
+    ...{ ...at(till), sourceLocationId, destinationLocationId, reason: 'Guardar' },
+    lines: [{ productId: 'arroz', quantity }],
+  });
+
+/** Two more than the ten had come: they bear no freight, which the ten share. All twelve are carried elsewhere. */
+async function countTwelveAndCarryThem(till: Till, purchaseId: string) {
+  const recount = { purchaseId, lineIndex: 0, newQuantity: 12, reason: 'Sobraban dos' };
+  await adjustReceiptLineQuantity(till, { ...at(till), ...recount });
+  await carry(till, 12, 'tienda', 'almacen');
+}
+
+/** The freight was for the milk, as the first till knows and the second doesn't. */
+async function applyToMilk(landedCostId: string) {
+  const lines = [{ productId: 'leche', quantity: 10, unitCost: 5 }];
+  const { purchaseId } = await recordIncompleteReceipt(first, { ...at(first), ...DELIVERY, lines });
+  await saveDraftLandedCost(first, { ...at(first), landedCostId, purchaseIds: [purchaseId], lines: FREIGHT });
+  await finalizeDraftLandedCost(first, { ...at(first), landedCostId });
+}
+
+/** What a unit of each lot costs, by the size of the lot. */
+async function lotsAt(locationId: string) {
+  const lots = await first.readModelStore.listInventoryLayersByProductLocation('shop', 'arroz', locationId);
+  return Object.fromEntries(lots.map((lot) => [lot.originalQuantity, effectiveLayerCost(lot)]));
+}
+
+bothWays('units counted in bear no freight where they are carried either', async (order) => {
+  const purchaseId = await deliveredTen();
+  await recordLandedCost(second, { ...at(second), purchaseIds: [purchaseId], lines: FREIGHT });
+  await countTwelveAndCarryThem(first, purchaseId);
+  await meet(order);
+  expect(await lotsAt('almacen')).toEqual({ 10: 7, 2: 5 });
+  const valueAt = async (locationId: string) =>
+    (await getProductLedger(second, 'shop', 'arroz', { locationId })).rows[0]?.balanceValue;
+  expect([await valueAt('tienda'), await valueAt('almacen')]).toEqual([0, 80]);
+});
+
+bothWays('a freight that another delivery bears is taken off the goods that bore it, and no others', async (order) => {
+  const purchaseId = await deliveredTen();
+  const draft = { purchaseIds: [purchaseId], lines: FREIGHT };
+  const { landedCostId } = await saveDraftLandedCost(first, { ...at(first), ...draft });
+  await company.exchangeAll();
+  await finalizeDraftLandedCost(second, { ...at(second), landedCostId });
+  await countTwelveAndCarryThem(second, purchaseId);
+  await applyToMilk(landedCostId);
+  await meet(order);
+  expect(await lotsAt('almacen')).toEqual({ 10: 5, 2: 5 });
+});
+
+it('a freight that another delivery bears stays out of goods that are carried on', async () => {
+  const third = await company.openTill();
+  const purchaseId = await deliveredTen();
+  const draft = { purchaseIds: [purchaseId], lines: FREIGHT };
+  const { landedCostId } = await saveDraftLandedCost(first, { ...at(first), ...draft });
+  await company.exchangeAll();
+  await carry(third, 10, 'tienda', 'almacen');
+  await finalizeDraftLandedCost(second, { ...at(second), landedCostId });
+  await applyToMilk(landedCostId);
+  await company.exchangeAll([third, second]);
+  await carry(third, 10, 'almacen', 'sur');
+  await company.exchange(third);
+  await meet('first');
+  await company.exchange(third);
+  expect(companyAt(third)).toEqual(companyAt(first));
+  expect(await lotsAt('sur')).toEqual({ 10: 5 });
+});
 
 bothWays('a price that a later one replaces takes none from another line of the same product', async (order) => {
   const purchaseId = await deliveredTen();

@@ -97,6 +97,7 @@ export const inventoryLayers = recordTable<InventoryLayerReadModel>(
     grossUnitCost: 'number',
     landedCostPaidDelta: 'number',
     lateCosts: 'json',
+    carriedFrom: 'text',
   },
   {
     indexes: [
