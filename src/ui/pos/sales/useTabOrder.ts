@@ -2,6 +2,7 @@ import { watch } from 'vue';
 import type { SaleReceipt } from '../../../core/types/receipts';
 import type { OccasionalCustomer, SaleLineInput } from '../../../core/types/sales';
 import { useCustomerDirectory } from '../../composables/customer-directory';
+import { tellTheSame } from '../../composables/saved-meanwhile';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useOperationMode } from '../../composables/useOperationMode';
 import { useReload } from '../../composables/useReload';
@@ -13,7 +14,7 @@ import { useTabsStore } from '../../tabs/useTabsStore';
 import { returnable } from '../documents/receipt/receipt-rules';
 import { usePriceData } from './price-data';
 import { askSerials } from './quoted-serials';
-import { type Cart, type CartLine, firmaDeCotizacion, type SaleDraft } from './sale-draft';
+import { type Cart, type CartLine, firmaDeCotizacion, keepsBuyer, type SaleDraft, toSaleItems } from './sale-draft';
 import type { SaleTab } from './sale-tab';
 import { addToCart } from './shared/add-to-cart';
 
@@ -97,6 +98,21 @@ export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabDat
     }
   }
   useReload(load, { areas: [], everyShow: true });
+
+  /** Another till may add to a held sale or take money for it: what nobody has touched here follows. */
+  async function follow() {
+    const { editingSaleId, held } = draft;
+    const isUntouched = () =>
+      held && keepsBuyer(draft) && tellTheSame(toSaleItems(draft.cart), toSaleItems(held.lines.map(cartLineFrom)));
+    if (!editingSaleId || !held || draft.cobroOpen || sale.busy || !isUntouched()) return;
+    const now = await readSale(editingSaleId, 'open');
+    const isNews = now && !(tellTheSame(held.lines, now.lines) && now.payments.length === draft.editingPayments.length);
+    if (!isNews || draft.held !== held || !isUntouched()) return;
+    draft.silenciarBorrados();
+    draft.cart = [];
+    await load();
+  }
+  useReload(follow, { areas: ['sale'] });
 
   /** The lines come last: what they cost depends on the buyer and the price list. */
   function fill(fields: Partial<SaleDraft>, lines: () => Cart) {
