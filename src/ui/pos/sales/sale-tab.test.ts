@@ -307,6 +307,25 @@ describe('a held sale', () => {
   });
 });
 
+it('asks for the rest of a layaway, also when another till has just taken some of it', async () => {
+  await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+  const counter = await openSale();
+  put(counter, 10);
+  await counter.checkout();
+  await counter.pay(cash(60));
+  counter.parked();
+  const editSaleId = (await lastSale())?.saleId;
+  const [sale, other] = [await openSale({ editSaleId }), await openSale({ editSaleId })];
+  await sale.checkout();
+  await other.checkout();
+  await other.pay(cash(10));
+  other.parked();
+  await settle();
+  expect([sale.paying, sale.balance]).toEqual([true, 30]);
+  await sale.pay(cash(30));
+  expect([sale.status, sale.error]).toEqual(['paid', '']);
+});
+
 it('says how to get out of a layaway that two tills were paid for', async () => {
   await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
   const counter = await openSale();

@@ -14,7 +14,15 @@ import { useTabsStore } from '../../tabs/useTabsStore';
 import { returnable } from '../documents/receipt/receipt-rules';
 import { usePriceData } from './price-data';
 import { askSerials } from './quoted-serials';
-import { type Cart, type CartLine, firmaDeCotizacion, keepsBuyer, type SaleDraft, toSaleItems } from './sale-draft';
+import {
+  type Cart,
+  type CartLine,
+  firmaDeCotizacion,
+  isFrozen,
+  keepsBuyer,
+  type SaleDraft,
+  toSaleItems,
+} from './sale-draft';
 import type { SaleTab } from './sale-tab';
 import { addToCart } from './shared/add-to-cart';
 
@@ -68,6 +76,8 @@ const cartLineFrom = (line: OrderLine): CartLine => ({
   ...(line.serialNumbers?.length && { serialNumbers: line.serialNumbers }),
 });
 
+const advancesOf = ({ payments }: SaleReceipt) => payments.map(({ methodCode, amount }) => ({ methodCode, amount }));
+
 const locked = (line: CartLine): CartLine => ({ ...line, priceLocked: true });
 
 /** Fills a tab's draft from the order that it was opened for, and lets go of the tab or the order when that ends. */
@@ -103,16 +113,25 @@ export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabDat
   async function follow() {
     const { editingSaleId, held } = draft;
     const isUntouched = () =>
-      held && keepsBuyer(draft) && tellTheSame(toSaleItems(draft.cart), toSaleItems(held.lines.map(cartLineFrom)));
-    if (!editingSaleId || !held || draft.cobroOpen || sale.busy || !isUntouched()) return;
+      isFrozen(draft) ||
+      (keepsBuyer(draft) && tellTheSame(toSaleItems(draft.cart), toSaleItems((held?.lines ?? []).map(cartLineFrom))));
+    if (!editingSaleId || !held || draft.sale || sale.busy || !isUntouched()) return;
     const now = await readSale(editingSaleId, 'open');
-    const isNews = now && !(tellTheSame(held.lines, now.lines) && now.payments.length === draft.editingPayments.length);
-    if (!isNews || draft.held !== held || !isUntouched()) return;
-    draft.silenciarBorrados();
-    draft.cart = [];
-    await load();
+    if (!now || draft.held !== held || draft.sale || !isUntouched()) return;
+    if (isFrozen(draft)) {
+      // Also under its payment dialog, which asks for the rest.
+      draft.editingPayments = advancesOf(now);
+    } else if (now.payments.length > 0 || !tellTheSame(held.lines, now.lines)) {
+      draft.silenciarBorrados();
+      draft.cart = [];
+      await load();
+    }
   }
-  useReload(follow, { areas: ['sale'] });
+  const { reload: followAgain } = useReload(follow, { areas: ['sale'] });
+  watch(
+    () => draft.sale,
+    (charged) => charged || followAgain(),
+  );
 
   /** The lines come last: what they cost depends on the buyer and the price list. */
   function fill(fields: Partial<SaleDraft>, lines: () => Cart) {
@@ -195,7 +214,7 @@ export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabDat
       const buyer = await buyerOf(customerId, { name, docNumber, address });
       const fromQuotation = quotationId ? ((await pos.getQuotation(quotationId)) ?? undefined) : undefined;
       const held = { total, lines: receipt.lines, ...buyer };
-      const editingPayments = receipt.payments.map(({ methodCode, amount }) => ({ methodCode, amount }));
+      const editingPayments = advancesOf(receipt);
       const order = { editingSaleId: id, editingPriceListId: priceListId, editingPayments, held, fromQuotation };
       const lines = receipt.lines
         .filter(({ productId }) => productId)
