@@ -14,7 +14,15 @@ import { autoPrintAdvanceTicket, autoPrintSaleTicket } from '../documents/auto-p
 import { tellReturnedVouchers } from '../documents/returned-vouchers';
 import { buyerIsKnown } from './buyer-document';
 import type { CobroRequest } from './cobro-request';
-import { advancePaid, clearSaleDraft, isFrozen, keepsBuyer, type SaleDraft, toSaleItems } from './sale-draft';
+import {
+  advancePaid,
+  clearSaleDraft,
+  type HeldSale,
+  isFrozen,
+  keepsBuyer,
+  type SaleDraft,
+  toSaleItems,
+} from './sale-draft';
 import type { SalePriceList } from './useSalePriceList';
 
 interface SaleContext {
@@ -76,15 +84,14 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
   }
 
   /** What another till has added to a held sale meanwhile isn't taken out of it without a word. */
-  async function mayReplaceHeld(saleId: string) {
+  async function mayReplaceHeld({ lines }: HeldSale, saleId: string) {
     const now = await pos.getReceipt('venta', saleId);
     // Once it is paid or voided the core says so.
-    if (!draft.held || now?.kind !== 'venta' || now.status !== 'open') return true;
-    return mayReplace(draft.held.lines, now.lines, 'Este pedido');
+    return now?.kind !== 'venta' || now.status !== 'open' || mayReplace(lines, now.lines, 'Este pedido');
   }
 
   async function saveHeldSale(saleId: string): Promise<SaleReadModel | undefined> {
-    if (!(await mayReplaceHeld(saleId))) return undefined;
+    if (draft.held && !(await mayReplaceHeld(draft.held, saleId))) return undefined;
     const sale = await authorization.guard(() =>
       pos.updateOpenSaleItems({
         saleId,
