@@ -1,9 +1,14 @@
+import { takesNumber } from './watch-scans';
+
+/** Puts the cursor there. What is typed next takes the place of a number, and goes on with a text. */
+export function focusField(field?: HTMLElement | null) {
+  field?.focus();
+  if (field instanceof HTMLInputElement && takesNumber(field)) field.select();
+}
+
 /** `v-focus`: whoever opens a dialog types at once. */
 export const vFocus = {
-  mounted(element: HTMLElement) {
-    const field = element.matches('input') ? element : element.querySelector('input');
-    field?.focus();
-  },
+  mounted: (element: HTMLElement) => focusField(element.matches('input') ? element : element.querySelector('input')),
 };
 
 /** Who is told that something is missing types it at once. */

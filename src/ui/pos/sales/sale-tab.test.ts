@@ -405,3 +405,37 @@ it('corrects what is left of a paid sale, line by line', async () => {
   await settle();
   expect(tabs.tabs.map(({ id }) => id)).not.toContain(sale.tabId);
 });
+
+it('prices what a correction adds as the new sale will be, without the goods that the customer has', async () => {
+  await stockProduct(shop, 'leche', 20);
+  const combo = promotion({
+    ...{ tenantId: shop.tenantId, promotionId: 'desayuno', benefit: 'bundle_price', value: 15 },
+    endsAt: '2099-01-01T05:00:00.000Z',
+    bundleItems: [
+      { productId: 'arroz', quantity: 1 },
+      { productId: 'leche', quantity: 1 },
+    ],
+  });
+  await change(() => store.savePromotion(combo));
+  const counter = await openSale();
+  put(counter, 1);
+  await counter.checkout();
+  await counter.pay(cash(10));
+
+  // Where nobody may lower a price, a share of the combo would be refused once everything was typed.
+  await change(() => shop.configure({ priceOverridePolicy: 'off' }));
+  worker.role = 'supervisor';
+  const sale = await openSale({ corregirSaleId: (await lastSale())?.saleId });
+  const leche = cartLineOf(await product('leche'), 0, 1);
+  expect(sale.pricing.nudges).toEqual([]);
+  sale.draft.cart = [...sale.draft.cart, leche];
+  expect([sale.correction.diferencia, sale.pricing.total]).toEqual([10, 20]);
+  await sale.correction.pagar({ methodCode: 'cash', amount: 10 });
+  expect([sale.error, await lastSale()]).toMatchObject(['', { totals: { total: 10 } }]);
+
+  // With one more of the first the new sale has the whole combo.
+  const again = await openSale({ corregirSaleId: (await storedSales()).at(-2)?.saleId });
+  again.draft.cart = [...again.draft.cart.map((line) => ({ ...line, quantity: 2 })), leche];
+  expect(again.draft.cart.map(({ unitPrice }) => unitPrice)).toEqual([10, 7.5]);
+  await change(() => store.savePromotion({ ...combo, active: false }));
+});
