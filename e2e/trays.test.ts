@@ -137,9 +137,14 @@ test('a blanket is laid away with two advances and taken home once it is paid', 
 });
 
 test('rice that the customer collects later leaves in two parts', async () => {
-  await hold(rice, 8, 4);
+  const { saleId } = await hold(rice, 7, 4);
   await openTray('En espera');
   await press('Cobrar');
+  await page.getByRole('dialog').getByText('S/ 28.00').waitFor();
+  // At another till somebody adds one more.
+  const { productId, sku, name, baseUnitCode: unitCode } = rice;
+  await ask('updateOpenSaleItems', { saleId, items: [units(productId, 8, { sku, name, unitCode, unitPrice: 4 })] });
+  await page.getByRole('dialog').getByText('S/ 32.00').waitFor();
   await page.getByText('El cliente lo retira después').click();
   await press('Finalizar venta');
   await page.getByText('No hay ventas en espera.').waitFor();
