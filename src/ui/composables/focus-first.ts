@@ -1,3 +1,5 @@
+import { nextTick } from 'vue';
+
 /** `v-focus`: whoever opens a dialog types at once. */
 export const vFocus = {
   mounted(element: HTMLElement) {
@@ -9,3 +11,13 @@ export const vFocus = {
 /** Who is told that something is missing types it at once. */
 export const focusMissing = (form: HTMLElement | null) =>
   form?.querySelector<HTMLInputElement>('input[aria-required="true"]:placeholder-shown')?.focus();
+
+/** Who adds a row to a form fills it in next. */
+export async function fillAddedRow(form: HTMLElement | null) {
+  await nextTick();
+  const rows = form?.querySelectorAll('tbody tr:has(input)') ?? [];
+  const field = rows[rows.length - 1]?.querySelector('input');
+  field?.focus();
+  // A figure that the row begins with gives way to what is typed.
+  field?.select();
+}
