@@ -13,10 +13,10 @@ export const focusMissing = (form: HTMLElement | null) =>
   form?.querySelector<HTMLInputElement>('input[aria-required="true"]:placeholder-shown')?.focus();
 
 /** Who adds a row to a form fills it in next. */
-export async function fillAddedRow(form: HTMLElement | null) {
+export async function fillAddedRow(form: HTMLElement | null, rows = 'tbody tr:has(input)') {
   await nextTick();
-  const rows = form?.querySelectorAll('tbody tr:has(input)') ?? [];
-  const field = rows[rows.length - 1]?.querySelector('input');
+  const added = [...(form?.querySelectorAll(rows) ?? [])].at(-1);
+  const field = added?.querySelector('input');
   field?.focus();
   // A figure that the row begins with gives way to what is typed.
   field?.select();
