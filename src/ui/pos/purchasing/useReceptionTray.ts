@@ -1,5 +1,6 @@
 import { computed, proxyRefs, reactive, shallowRef } from 'vue';
 import { diaISO } from '../../composables/moments';
+import { almacenPropio } from '../../composables/useAlmacenesPermitidos';
 import { useReload } from '../../composables/useReload';
 import { usePos } from '../../stores/pos-store';
 import { readOrdersUnderWay } from './orders-under-way';
@@ -16,7 +17,7 @@ export function useReceptionTray() {
   async function readOwnPlace() {
     if (knowsOwnPlace) return;
     knowsOwnPlace = true;
-    filter.locationId = await pos.getTerminalLocationId().catch(() => '');
+    filter.locationId = await almacenPropio();
   }
 
   const { loading, error } = useReload(
