@@ -1,6 +1,6 @@
 import { computed, proxyRefs, reactive, shallowRef } from 'vue';
 import { diaISO } from '../../composables/moments';
-import { almacenPropio } from '../../composables/useAlmacenesPermitidos';
+import { almacenPropio, useAlmacenesPermitidos } from '../../composables/useAlmacenesPermitidos';
 import { useReload } from '../../composables/useReload';
 import { usePos } from '../../stores/pos-store';
 import { readOrdersUnderWay } from './orders-under-way';
@@ -9,6 +9,7 @@ import { filterTray, type ReceptionTrayRow, type TrayFilter, trayRows } from './
 /** The orders and transfers whose goods can be received here, and what narrows their list. */
 export function useReceptionTray() {
   const pos = usePos();
+  const { operaEn } = useAlmacenesPermitidos();
   const rows = shallowRef<readonly ReceptionTrayRow[]>([]);
   const filter = reactive<TrayFilter>({ kind: 'all', from: '', to: '', search: '', locationId: '' });
 
@@ -35,7 +36,9 @@ export function useReceptionTray() {
 
   return proxyRefs({
     ...{ rows, filter, loading, error },
-    shown: computed(() => filterTray(rows.value, filter, diaISO)),
+    shown: computed(() =>
+      filterTray(rows.value, filter, diaISO).filter(({ destinationId }) => !destinationId || operaEn(destinationId)),
+    ),
     /** What is said when there is nothing to show. */
     emptyText: computed(() =>
       filter.search.trim() || filter.from || filter.to
