@@ -207,8 +207,13 @@ test('what the screen expects in the drawer is what the close expects', async ()
   await count.getByText('Esperado en el cajón: S/ 125.00').waitFor();
   await sellInAnotherTab(1);
   await count.getByText('Esperado en el cajón: S/ 137.50').waitFor();
-  await count.getByLabel('Efectivo contado').fill('137.50');
+  // Counted again, after a sale in between.
+  await page.keyboard.type('125');
+  await sellInAnotherTab(1);
+  await count.getByText('Esperado en el cajón: S/ 150.00').waitFor();
+  await page.keyboard.type('150', { delay: 60 });
+  expect(await count.getByLabel('Efectivo contado').inputValue()).toBe('150');
   await count.getByLabel('Saldo en Yape').fill('0');
   await page.keyboard.press('Enter');
-  await page.getByText('contó S/ 137.50 de S/ 137.50').waitFor();
+  await page.getByText('contó S/ 150.00 de S/ 150.00').waitFor();
 });

@@ -62,6 +62,23 @@ async function openReport(name: string, group = 'Reportes') {
   await entry.click();
 }
 
+test('the bell forgets no event that nobody has seen', async () => {
+  const bell = page.getByRole('button', { name: 'Notificaciones' });
+  const pending = () => bell.getAttribute('title');
+  await expect.poll(pending).toMatch(/^\d/);
+  const before = await pending();
+  // Closed before its list has come.
+  await bell.evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
+  await page.waitForTimeout(300);
+  expect(await pending()).toBe(before);
+  await bell.click();
+  await expect.poll(pending).not.toBe(before);
+  await page.keyboard.press('Escape');
+});
+
 test('sales, purchases and notices lead to their documents', async () => {
   await openReport('Historial de ventas');
   await row(/S\/ 12\.00/)

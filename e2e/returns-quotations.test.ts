@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { CashSessionReadModel } from '../src/core/types/cash';
 import type { ProductReadModel } from '../src/core/types/products';
 import type { CorreccionDeVenta } from '../src/core/types/sale-commands';
 import type { SaleReadModel } from '../src/core/types/sales';
@@ -165,7 +166,8 @@ test('a quotation becomes a sale at the price that was promised', async () => {
   await page.getByText('Enviada', { exact: true }).waitFor();
 
   await ask('updateProduct', { productId: rice.productId, salePrice: 15 });
-  await press('Convertir en venta');
+  // Pressed twice, as some press everything: the second press chooses no customer in the sale that the first one opened.
+  await page.getByRole('button', { name: 'Convertir en venta' }).dblclick();
   await page.getByText('se cobra al precio cotizado').waitFor();
   await page.keyboard.press('F2');
   await page.getByText('Total a pagar').waitFor();
@@ -178,4 +180,13 @@ test('a quotation becomes a sale at the price that was promised', async () => {
   await press('Ver la venta');
   await page.getByText('V-00-000004').first().waitFor();
   expect(await totals()).toContain('Total S/ 37.50');
+});
+
+test('a sale whose till has been closed says so before anybody puts it right', async () => {
+  const session = (await ask('findOpenCashSession')) as CashSessionReadModel;
+  const countedAmounts = [{ methodCode: 'cash', amount: 0 }];
+  await ask('closeCashSession', { sessionId: session.sessionId, countedAmount: 0, countedAmounts });
+  await press('Corregir');
+  await page.getByText('La caja de esa venta ya se cerró: corrígela con una devolución.').waitFor();
+  expect(await page.locator('.tab', { hasText: 'Corregir' }).count()).toBe(0);
 });

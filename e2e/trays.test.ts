@@ -109,6 +109,11 @@ test('a blanket is laid away with two advances and taken home once it is paid', 
     ['Cobrar'],
   ]);
   await press('30 d');
+  await page.getByLabel('Días que se aparta').waitFor();
+  // In place of the 30, not behind them.
+  await page.keyboard.type('45', { delay: 60 });
+  await page.keyboard.press('Enter');
+  await press('45 d');
   // Were the code taken for a term, the goods would be kept for ever.
   await scanInto(page, '7750001112223');
   await page.getByLabel('Días que se aparta').fill('7.9');
@@ -132,14 +137,24 @@ test('a blanket is laid away with two advances and taken home once it is paid', 
 });
 
 test('rice that the customer collects later leaves in two parts', async () => {
-  await hold(rice, 8, 4);
+  const { saleId } = await hold(rice, 7, 4);
   await openTray('En espera');
   await press('Cobrar');
+  await page.getByRole('dialog').getByText('S/ 28.00').waitFor();
+  // At another till somebody adds one more.
+  const { productId, sku, name, baseUnitCode: unitCode } = rice;
+  await ask('updateOpenSaleItems', { saleId, items: [units(productId, 8, { sku, name, unitCode, unitPrice: 4 })] });
+  await page.getByRole('dialog').getByText('S/ 32.00').waitFor();
   await page.getByText('El cliente lo retira después').click();
   await press('Finalizar venta');
   await page.getByText('No hay ventas en espera.').waitFor();
   expect(await stock(rice)).toBe(10);
 
+  await openTray('Por entregar');
+  await press('Ver');
+  // The till is no customer.
+  await page.getByText('Atendió').waitFor();
+  expect(await page.locator('dt', { hasText: /^Cliente$/ }).count()).toBe(1);
   await openTray('Por entregar');
   await press('Entregar');
   const now = page.getByLabel('Cuánto se entrega de Arroz');

@@ -2,6 +2,7 @@ import './styles/mostral/index.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import { refuseCodes } from './composables/refuse-codes';
+import { keepSecondClicks } from './composables/second-clicks';
 import { avisar } from './composables/usePrompt';
 import { watchScans } from './composables/watch-scans';
 import App from './shell/App.vue';
@@ -44,6 +45,7 @@ try {
   readTypedCommas();
   readShortYears();
   keepTabKeyInDialogs();
+  keepSecondClicks();
   watchScans();
   refuseCodes();
   tellLinksThatFail();

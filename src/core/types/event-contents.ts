@@ -36,7 +36,15 @@ export type Entered<Model> = Omit<Model, 'tenantId' | 'active' | 'createdAt' | '
  * whoever hears of it. `entries` are the keys of what it touched in the record's list of prices. Older terminals tell
  * neither.
  */
-export type Edited<Content> = Content & { changed?: string[]; entries?: string[] };
+export type Edited<Content> = Content & {
+  changed?: string[];
+  entries?: string[];
+  /**
+   * The terminal whose edit these names tell of. Older terminals keep all three with the record, and send them on with
+   * edits of their own.
+   */
+  changedOn?: string;
+};
 
 /** Null tells the other terminals that the field was removed. */
 type Removable<Model, Field extends keyof Model> = Omit<Model, Field> & { [Name in Field]: Model[Name] | null };

@@ -35,7 +35,7 @@ export interface ProductLedgerOptions {
   from?: string;
   to?: string;
   sourceType?: StockSourceType;
-  /** Absent: true. */
+  /** Absent: true. Lines made into one tell their cost to the cent: who reckons with money asks for each by itself. */
   consolidateLayers?: boolean;
 }
 

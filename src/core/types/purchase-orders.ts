@@ -28,6 +28,8 @@ export interface PurchaseOrderReadModel {
   items: PurchaseOrderLine[];
   totals: DocumentTotals;
   approvedAt?: string;
+  /** Somebody cancelled it. It goes on all the same where goods came that nobody there had heard of. */
+  calledOff?: true;
   /** Closed without waiting for the rest; the status stays as it was. */
   closedShort?: { at: string; by: string; reason: string };
 }

@@ -72,7 +72,7 @@ export interface SaleLine extends PricedSaleLine {
   /** Base units handed over so far. */
   deliveredQuantity?: number;
   lineCost?: number;
-  /** The cost as paid, with IGV; absent when a layer doesn't know it. */
+  /** The cost as paid, with IGV; absent when a layer doesn't know it, or while goods of the line are still to come. */
   lineCostGross?: number;
   /** What its goods cost in the layers that they left, beyond the two costs above; absent: nothing. */
   costDifference?: CostDifference;
@@ -85,6 +85,8 @@ export interface SaleLine extends PricedSaleLine {
   provisionalLocationId?: string;
   /** The shop costs by its standard: what covers these goods changes nothing. */
   provisionalCostStays?: true;
+  /** The part of the cost as paid that was there when the line was sold without enough stock; older lines don't tell. */
+  stockCostGross?: number;
   /** The part of `lineCost` by which the goods that covered the line cost more than estimated, or less. */
   coveredCostChange?: number;
 }

@@ -103,7 +103,7 @@ export interface LateCost {
   /** What of either had never come, as a recount of the reception told. */
   bookedNeverCame?: number;
   neverCameSince?: number;
-  /** Goods of the layer that were counted in elsewhere meanwhile: the till that booked the cost knew nothing of them. */
+  /** Goods that were counted in, or carried here, elsewhere meanwhile: the till that booked the cost knew nothing of them. */
   cameUnbooked?: number;
   createdAt: string;
   createdBy: string;

@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { libroDelCliente } from '../domain/accounts/account-ledger';
+import { addDays, utcToZonedDay, zonedDayStartUtc } from '../domain/calendar';
 import { expectedCash } from '../domain/cash/cash-breakdown';
 import { creditOf, returnedByLine } from '../domain/documents/sale-returns';
 import { STORE_CREDIT_METHOD } from '../domain/documents/store-credit';
@@ -10,7 +11,7 @@ import { promotion } from '../testing/promotions';
 import { cart, stockProduct, units } from '../testing/selling';
 import { createTestShop, type TestShop } from '../testing/shop';
 import type { MethodAmount } from '../types/cash';
-import type { PaymentInput, SaleLineInput, SaleReadModel } from '../types/sales';
+import type { PaymentInput, SaleLineInput, SalePayment, SaleReadModel } from '../types/sales';
 import {
   getCustomerStatement,
   listCustomerAging,
@@ -18,16 +19,19 @@ import {
   recordCustomerPayment,
 } from './accounts/receivables';
 import { listOpenCashSessionsOverview } from './cash/cash-ledger';
+import { addCashMovement } from './cash/cash-movements';
 import { closeCashSession, openCashSession } from './cash/cash-sessions';
+import { getEnvasesEnLaCalle } from './cash/containers';
 import { getVentasDelDia } from './cash/ventas-del-dia';
 import { createCustomer } from './documents/customers';
 import { createQuotation, markQuotationSent } from './documents/quotations';
 import { devolverVenta } from './documents/returns';
-import { listStoreCreditBalances } from './documents/store-credit';
+import { getStoreCreditBalance, listStoreCreditBalances } from './documents/store-credit';
 import { getComprobantesReport } from './reports/fiscal-report';
 import { getProfitability } from './reports/profitability';
 import { addPaymentToSale } from './sales/add-payment';
 import { corregirVenta } from './sales/corregir-venta';
+import { correctSalePaymentMethod } from './sales/payment-method-correction';
 import { priceSaleDraft } from './sales/sale-pricing';
 import { createSale, updateOpenSaleItems } from './sales/sales';
 import { voidSale } from './sales/void-sale';
@@ -41,10 +45,13 @@ interface Step {
   customer: boolean;
   pick: number;
   share: number;
+  /** That pass before it. */
+  hours: number;
 }
 const STEPS = [
   ...(['cash', 'card', 'credit', 'mixed', 'voucher', 'quotation', 'held'] as const),
   ...(['layaway', 'rest', 'collect', 'return', 'correct', 'void', 'shift'] as const),
+  ...(['own credit', 'take out', 'put in', 'other method'] as const),
 ];
 const fraction = fc.integer({ min: 0, max: 999 }).map((thousandths) => thousandths / 1000);
 const step: fc.Arbitrary<Step> = fc.record({
@@ -56,16 +63,27 @@ const step: fc.Arbitrary<Step> = fc.record({
   customer: fc.boolean(),
   pick: fraction,
   share: fraction,
+  hours: fc.constantFrom(0, 0, 1, 7),
 });
+
+const HOUR = 3_60_000;
 
 async function openShop(salePricesIncludeIgv: boolean) {
   const fiscalSeries = { boleta: 'B001', ncBoleta: 'BC01' };
   const emissionPoints = [{ series: 1, label: 'Caja', terminalId: 'till-1', fiscalSeries }];
   const config = { paymentPolicy: 'partial_allowed' as const, salePricesIncludeIgv, emissionPoints };
-  const shop = await createTestShop({ config });
+  // Early on the shop's evening, which is the next day elsewhere.
+  let now = Date.UTC(2026, 0, 31, 22);
+  const pass = (hours: number) => {
+    now += hours * HOUR;
+  };
+  const shop = await createTestShop({ config, clock: { nowISO: () => new Date(now++).toISOString() } });
   const { tenantId, readModelStore: store } = shop;
   await stockProduct(shop, 'arroz', 1e6);
+  // Exempt.
   await stockProduct(shop, 'queso', 1e6, {
+    defaultTaxRate: 0,
+    taxAffectation: 'exonerado',
     presentations: [{ unitCode: 'NIU', conversionFactor: 1, salePrice: 3.35 }],
     priceTiers: [{ unitCode: 'NIU', minBaseQuantity: 12, salePrice: 3.1 }],
   });
@@ -90,7 +108,7 @@ async function openShop(salePricesIncludeIgv: boolean) {
   const { customerId } = await createCustomer(shop, { ...shop.as('admin'), code: 'ANA', name: 'Ana' });
   const ana = await store.getCustomerById(customerId);
   if (ana) await store.saveCustomer({ ...ana, priceListId: 'socios' });
-  return { shop, customerId };
+  return { shop, customerId, pass };
 }
 
 /** One till on one day: it does what the steps say and keeps count of the cash in its drawer. */
@@ -101,6 +119,12 @@ class Day {
   /** Money of voided sales that closed shifts had taken, and what those shifts' figures still count of them. */
   toHandBack = 0;
   stillCounted = 0;
+  /** Put into the drawer less taken out, for no sale. */
+  moved = 0;
+  /** What of it customers left for their bottles. */
+  deposits = 0;
+  /** Kept of the credit for what came back. */
+  fees = 0;
   sessionId = '';
   private readonly supervisor;
 
@@ -122,7 +146,10 @@ class Day {
   private async priced({ lines }: Step, customerId?: string): Promise<SaleLineInput[]> {
     const config = await this.shop.configure({});
     const items = lines.map(({ productId, quantity }) =>
-      units(productId, productId === 'clavo' ? quantity * 25 : quantity, { unitPrice: 1e6 }),
+      units(productId, productId === 'clavo' ? quantity * 25 : quantity, {
+        unitPrice: 1e6,
+        taxRate: productId === 'queso' ? 0 : 0.18,
+      }),
     );
     const draft = cart(this.shop, items, { ...this.shop.as('admin'), customerId });
     const { sale } = await priceSaleDraft(this.shop, config, 'shown', draft);
@@ -156,13 +183,17 @@ class Day {
     });
     if (what === 'card' || what === 'credit') return { methodCode: what, amount: total, reference };
     if (what === 'mixed') return mixed('card', part);
+    if (what === 'own credit') {
+      const owned = await getStoreCreditBalance(this.shop, 'shop', this.ana);
+      return mixed(STORE_CREDIT_METHOD, Math.min(owned, total));
+    }
     const voucher = what === 'voucher' ? await this.voucher(total) : undefined;
     if (!voucher) return { methodCode: 'cash', amount: total };
     return mixed(STORE_CREDIT_METHOD, voucher.amount, { storeCreditVoucher: voucher.storeCreditVoucher });
   }
 
   private async sell(step: Step) {
-    const customerId = step.customer || step.what === 'credit' ? this.ana : undefined;
+    const customerId = step.customer || step.what === 'credit' || step.what === 'own credit' ? this.ana : undefined;
     let items = await this.priced(step, customerId);
     let quotationId: string | undefined;
     if (step.what === 'quotation') {
@@ -200,7 +231,7 @@ class Day {
     return (await this.shop.readModelStore.listSaleReturnsByOriginalSale('shop', sale.saleId)).length === 0;
   }
 
-  private async giveBack({ pick, share }: Step) {
+  private async giveBack({ pick, share, customer }: Step) {
     const sale = await this.choose(pick, ({ status }) => status === 'paid');
     if (!sale) return;
     const returns = await this.shop.readModelStore.listSaleReturnsByOriginalSale('shop', sale.saleId);
@@ -210,7 +241,9 @@ class Day {
     const left = line ? roundQuantity(line.quantity - (returned.get(saleLineIndex) ?? 0)) : 0;
     const quantity = Math.ceil(left * share);
     if (!line || quantity <= 0) return;
-    const credit = creditOf(line, quantity, returned.get(saleLineIndex));
+    const whole = creditOf(line, quantity, returned.get(saleLineIndex));
+    const restockingFee = customer ? roundMoney(whole / 10) : 0;
+    const credit = roundMoney(whole - restockingFee);
     const onCredit = sale.payments.some(({ methodCode }) => methodCode === 'credit');
     const first = onCredit ? 'credit' : pick > 0.5 ? STORE_CREDIT_METHOD : 'card';
     const amount = roundMoney(credit * pick);
@@ -219,7 +252,8 @@ class Day {
       { methodCode: 'cash', amount: roundMoney(credit - amount) },
     ];
     const lines = [{ saleLineIndex, quantity }];
-    await devolverVenta(this.shop, { ...this.supervisor, saleId: sale.saleId, lines, refunds, restockingFee: 0 });
+    await devolverVenta(this.shop, { ...this.supervisor, saleId: sale.saleId, lines, refunds, restockingFee });
+    this.fees += restockingFee;
     this.cash -= roundMoney(credit - amount);
   }
 
@@ -274,6 +308,36 @@ class Day {
       this.cash += amount;
       return;
     }
+    if (what === 'take out' || what === 'put in') {
+      const type = what === 'put in' ? 'in' : 'out';
+      // A bottle's deposit is a sol.
+      const bottles = step.customer ? Math.ceil(20 * step.share) : 0;
+      const amount = bottles || Math.max(0.01, roundMoney(100 * step.share));
+      const movement = { type, amount, reason: 'Cambio', methodCode: 'cash' } as const;
+      const deposit = { concept: 'envases', envase: { code: 'cerveza', quantity: bottles } } as const;
+      await addCashMovement(this.shop, {
+        ...{ ...this.supervisor, sessionId: this.sessionId },
+        movement: bottles ? { ...movement, ...deposit } : movement,
+      });
+      const moved = type === 'in' ? amount : -amount;
+      this.cash += moved;
+      this.moved += moved;
+      if (bottles) this.deposits += moved;
+      return;
+    }
+    if (what === 'other method') {
+      const ofShift = (payment: SalePayment) =>
+        payment.sessionId === this.sessionId && ['cash', 'card'].includes(payment.methodCode) && !payment.splits;
+      const sale = await this.choose(pick, ({ status, payments }) => status !== 'voided' && payments.some(ofShift));
+      const paymentIndex = sale?.payments.findIndex(ofShift) ?? -1;
+      const payment = sale?.payments[paymentIndex];
+      if (!sale || !payment) return;
+      const methodCode = payment.methodCode === 'cash' ? 'card' : 'cash';
+      const correction = { saleId: sale.saleId, paymentIndex, methodCode, reason: 'Era otro' };
+      await correctSalePaymentMethod(this.shop, { ...this.supervisor, ...correction });
+      this.cash += methodCode === 'cash' ? payment.amount : -payment.amount;
+      return;
+    }
     if (what === 'rest') {
       const sale = await this.choose(pick, ({ status }) => status === 'open');
       if (!sale) return;
@@ -308,12 +372,15 @@ class Day {
 it('drawer, sales of the day, debts and documents agree to the cent, whatever happened', async () => {
   await fc.assert(
     fc.asyncProperty(fc.array(step, { minLength: 3, maxLength: 14 }), fc.boolean(), async (steps, withIgv) => {
-      const { shop, customerId } = await openShop(withIgv);
+      const { shop, customerId, pass } = await openShop(withIgv);
       const day = new Day(shop, customerId);
       const supervisor = shop.as('supervisor');
       const openedAt = shop.clock.nowISO();
       await day.changeShift();
-      for (const each of steps) await day.act(each);
+      for (const each of steps) {
+        pass(each.hours);
+        await day.act(each);
+      }
 
       const [overview] = await listOpenCashSessionsOverview(shop, supervisor);
       expect(expectedCash(overview?.breakdown ?? [])).toBe(roundMoney(day.cash));
@@ -338,7 +405,11 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
           .filter(({ kind }) => kind !== 'credit')
           .map(({ salesTotal, collectionsTotal, movementsTotal }) => salesTotal + collectionsTotal + movementsTotal),
       );
-      expect(taken).toBe(roundMoney(kept + advances - debt + owed + day.toHandBack));
+      const { fees, moved, toHandBack, stillCounted, byVoucher } = day;
+      expect(taken).toBe(roundMoney(kept + fees + advances - debt + owed + toHandBack + moved));
+
+      const [bottles] = await getEnvasesEnLaCalle(shop, supervisor);
+      expect([bottles?.garantia ?? 0, bottles?.enLaCalle ?? 0]).toEqual([day.deposits, day.deposits]);
 
       for (const { items, totals, status, payments } of sales) {
         expect(sumMoney(items.map(({ lineTotal }) => lineTotal))).toBe(totals.total);
@@ -366,13 +437,30 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
         expect(sumMoney(own.map(({ igv }) => igv))).toBe(totals.taxTotal);
       }
       expect(neto.total).toBe(sumMoney([kept, advances, ...voided.map(paidSoFar)]));
+      expect(roundMoney(neto.base + neto.igv)).toBe(neto.total);
       const ofDay = () => getVentasDelDia(shop, { ...supervisor, from: openedAt, to });
       const today = await ofDay();
-      expect(today.netas).toBe(roundMoney(kept + advances + day.stillCounted - sumMoney(day.byVoucher.values())));
+      expect(today.netas).toBe(roundMoney(kept + fees + advances + stillCounted - sumMoney(byVoucher.values())));
+
+      // Day by day, as the shop's clock tells them, it is the same.
+      const sums = { revenue: 0, cost: 0, documents: 0, netas: 0 };
+      const first = utcToZonedDay(openedAt);
+      for (let at = first; at <= utcToZonedDay(to); at = addDays(at, 1)) {
+        const period = { from: zonedDayStartUtc(at), to: zonedDayStartUtc(addDays(at, 1)) };
+        const profit = await getProfitability(shop, 'shop', period);
+        sums.revenue += profit.summary.revenueGross;
+        sums.cost += profit.summary.cost;
+        sums.documents += (await getComprobantesReport(shop, 'shop', period)).neto.total;
+        sums.netas += (await getVentasDelDia(shop, { ...supervisor, ...period })).netas;
+      }
+      expect(sums.revenue).toBeCloseTo(kept, 6);
+      expect(sums.cost).toBeCloseTo(summary.cost, 6);
+      expect(sums.documents).toBeCloseTo(neto.total, 6);
+      expect(sums.netas).toBeCloseTo(today.netas, 6);
 
       // Counted and signed: what is voided tomorrow changes nothing of it.
       await day.changeShift();
-      await day.act({ what: 'void', lines: [], customer: false, pick: 0.5, share: 0 });
+      await day.act({ what: 'void', lines: [], customer: false, pick: 0.5, share: 0, hours: 0 });
       expect(await ofDay()).toMatchObject({ total: today.total, netas: today.netas });
     }),
     { numRuns: 25 },

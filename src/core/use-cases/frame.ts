@@ -2,6 +2,7 @@ import { canonicalJson } from '../domain/canonical-json';
 import { companyLock } from '../domain/company-lock';
 import { DomainError } from '../domain/domain-error';
 import { buildEventFactory } from '../domain/events';
+import { isRecord } from '../domain/kinds';
 import type { Actor } from '../types/actor';
 import type { Area } from '../types/areas';
 import type { CoreContext } from '../types/context';
@@ -80,10 +81,10 @@ export function newEvent<Name extends Area, Type extends EventType<Name>>(
   command: { actor: Actor; terminalId: string },
   draft: Omit<EventDraft<Name, Type>, 'actor' | 'terminalId'>,
 ): DomainEvent<EventContents[Name][Type]> {
-  return buildEventFactory(
-    core.idGenerator,
-    core.clock,
-  )({ ...draft, actor: command.actor, terminalId: command.terminalId });
+  const { actor, terminalId } = command;
+  const isEdit = isRecord(draft.payload) && Array.isArray(draft.payload.changed);
+  const payload = isEdit ? { ...draft.payload, changedOn: terminalId } : draft.payload;
+  return buildEventFactory(core.idGenerator, core.clock)({ ...draft, payload, actor, terminalId });
 }
 
 /** Writes what a command did, all or nothing: event log, records, queue to the other terminals. */

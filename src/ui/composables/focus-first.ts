@@ -1,11 +1,15 @@
 import { nextTick } from 'vue';
+import { takesNumber } from './watch-scans';
+
+/** Puts the cursor there. What is typed next takes the place of a number, and goes on with a text. */
+export function focusField(field?: HTMLElement | null) {
+  field?.focus();
+  if (field instanceof HTMLInputElement && takesNumber(field)) field.select();
+}
 
 /** `v-focus`: whoever opens a dialog types at once. */
 export const vFocus = {
-  mounted(element: HTMLElement) {
-    const field = element.matches('input') ? element : element.querySelector('input');
-    field?.focus();
-  },
+  mounted: (element: HTMLElement) => focusField(element.matches('input') ? element : element.querySelector('input')),
 };
 
 /** Who is told that something is missing types it at once. */
@@ -16,8 +20,5 @@ export const focusMissing = (form: HTMLElement | null) =>
 export async function fillAddedRow(form: HTMLElement | null, rows = 'tbody tr:has(input)') {
   await nextTick();
   const added = [...(form?.querySelectorAll(rows) ?? [])].at(-1);
-  const field = added?.querySelector('input');
-  field?.focus();
-  // A figure that the row begins with gives way to what is typed.
-  field?.select();
+  focusField(added?.querySelector('input'));
 }

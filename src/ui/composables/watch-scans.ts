@@ -38,7 +38,8 @@ export const takesNumber = (field?: Field) =>
 const withCode = (code: string) => productByCode(knownProducts.value, code);
 
 /** Also with a quantity before it. */
-const isProduct = (text: string) => withCode(readScan(text, (code) => withCode(code) !== undefined).term) !== undefined;
+export const isProduct = (text: string) =>
+  withCode(readScan(text, (code) => withCode(code) !== undefined).term) !== undefined;
 
 /** Goods scanned with the cursor still in the number of their invoice, or in the lot of those before them, are neither. */
 const keeps = (field: Field, code: string) =>
@@ -117,13 +118,21 @@ export function watchScans() {
     }
   }
 
+  /** Hands ended the one before without Enter or comma. A "3*" belongs to the code. */
+  function separate(field: Field, before: string, code: string) {
+    if (!/[^\s,;*]$/.test(before) || field.value !== before + code) return;
+    field.value = `${before}, ${code}`;
+    say(field);
+  }
+
   function endScan(event: KeyboardEvent, scan: readonly WatchedKey[]) {
     const code = textOf(scan);
     putBack(scan, code);
     const field = fieldOf(event.target);
     if (field && keeps(field, code)) {
       kept = event;
-      if (field.dataset.code === 'list' || field.value === code) return;
+      if (field.value === code) return;
+      if (field.dataset.code === 'list') return separate(field, scan[0]?.said ?? '', code);
       // In place of what was begun there.
       field.value = code;
       say(field);

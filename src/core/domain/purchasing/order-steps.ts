@@ -58,12 +58,23 @@ export const afterOrderReceived = (
   { status }: Pick<Told<'PurchaseOrderReceived'>, 'status'>,
 ): PurchaseOrderReadModel => ({ ...order, status: furthest(order, status) });
 
-/** `arrived`: some of its goods are here, as another till tells that hadn't heard of the end of the order. */
-export const afterOrderCancelled = (order: PurchaseOrderReadModel, arrived: boolean): PurchaseOrderReadModel =>
-  arrived ? afterGoodsArrived(order) : { ...order, status: furthest(order, 'cancelled') };
+export const afterOrderCancelled = (order: PurchaseOrderReadModel): PurchaseOrderReadModel => ({
+  ...order,
+  status: furthest(order, 'cancelled'),
+  calledOff: true,
+});
 
-export const afterGoodsArrived = (order: PurchaseOrderReadModel): PurchaseOrderReadModel =>
-  order.status === 'cancelled' ? { ...order, status: 'approved' } : order;
+/** Earlier versions kept the status alone. */
+export const isCalledOff = ({ status, calledOff }: PurchaseOrderReadModel) => calledOff || status === 'cancelled';
+
+/**
+ * An order that was called off, once more is known of it. `begun`: some of its goods are here, received at a till that
+ * hadn't heard of its end.
+ */
+export const calledOffOrder = (order: PurchaseOrderReadModel, begun: boolean): PurchaseOrderReadModel =>
+  PROGRESS[order.status] > PROGRESS.cancelled
+    ? order
+    : { ...order, status: begun ? 'approved' : 'cancelled', calledOff: true };
 
 export const afterOrderClosedShort = (
   order: PurchaseOrderReadModel,

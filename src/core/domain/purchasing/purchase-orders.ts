@@ -91,7 +91,7 @@ export function cancelPurchaseOrderModel(
     );
   }
   if (order.status === 'cancelled') throw new DomainError('Esta orden ya está cancelada.');
-  return afterOrderCancelled(order, false);
+  return afterOrderCancelled(order);
 }
 
 /** The rest won't come. What arrived stays as it is, and no more is received against the order. */

@@ -104,6 +104,18 @@ describe('profit', () => {
     );
   });
 
+  it('knows its cash side though a service was sold and taken back: it cost nothing', () => {
+    const service = { productId: SERVICE_LINE_PRODUCT_ID, name: 'Armado', kind: 'service' } as const;
+    const armado = aSaleLine(SERVICE_LINE_PRODUCT_ID, { ...service, lineSubtotal: 20, lineTotal: 23.6 });
+    const sales = [sold('a', '2026-01-02', [line('pan', 100, 60), armado])];
+    const back = aReturnedLine(SERVICE_LINE_PRODUCT_ID, {
+      ...{ name: 'Armado', lineSubtotal: 10, lineTotal: 11.8 },
+      restockUnitCost: 0,
+    });
+    const returns = [aSaleReturn('r', { originalSaleId: 'a', items: [back] })];
+    expect(report({ sales, returns }).summary).toMatchObject({ costGross: 70.8, cashMargin: 59 });
+  });
+
   it('goes with goods that come back, though their sale is older; damaged ones stay a cost', () => {
     const sales = [
       sold('old', '2025-12-30', [line('pan', 100, 60, { quantity: 10, baseQuantity: 10 })]),

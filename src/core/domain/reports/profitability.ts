@@ -27,12 +27,20 @@ type Figures = Pick<ProductProfitRow, 'unitsSold' | 'revenue' | 'revenueGross' |
 /** Whether purchases gave IGV back at that moment. Where they don't, it is in the costs, and so it is in the sales. */
 export type IgvCreditAt = (at: string) => boolean;
 
+/** A service uses up no goods: nothing is paid for it, while goods may not know what was paid for them. */
+const isService = ({ productId }: { productId: string }) => productId === SERVICE_LINE_PRODUCT_ID;
+
+const paidFor = (line: SaleLine) => {
+  if (isService(line)) return 0;
+  return line.lineCostGross === undefined ? undefined : line.lineCostGross + (line.costDifference?.gross ?? 0);
+};
+
 const soldFigures = (line: SaleLine, igvCredit: boolean): Figures => ({
   unitsSold: line.quantity,
   revenue: igvCredit ? line.lineSubtotal : line.lineTotal,
   revenueGross: line.lineTotal,
   cost: (line.lineCost ?? 0) + (line.costDifference?.net ?? 0),
-  costGross: line.lineCostGross === undefined ? undefined : line.lineCostGross + (line.costDifference?.gross ?? 0),
+  costGross: paidFor(line),
 });
 
 /** Damaged goods stay a cost of the business. */
@@ -46,7 +54,7 @@ function returnedFigures(line: SaleReturnLine, sold: SaleLine | undefined, igvCr
     revenue: igvCredit ? -lineSubtotal : -lineTotal,
     revenueGross: -lineTotal,
     cost: restocked ? -restockUnitCost * baseQuantity : 0,
-    costGross: restocked ? paid && -paid * baseQuantity : 0,
+    costGross: restocked && !isService(line) ? paid && -paid * baseQuantity : 0,
   };
 }
 
@@ -62,7 +70,7 @@ type Named = Pick<ProductProfitRow, 'productId'> & Partial<Pick<ProductProfitRow
 
 /** A product may first turn up with a late cost, which doesn't name it. All services have one product id. */
 function rowOf({ rows }: ProfitSums, { productId, sku = '', name = '' }: Named) {
-  const key = productId === SERVICE_LINE_PRODUCT_ID ? `${productId} ${name}` : productId;
+  const key = isService({ productId }) ? `${productId} ${name}` : productId;
   const row = rows.get(key) ?? emptyRow(productId, sku, name);
   row.sku ||= sku;
   row.name ||= name;

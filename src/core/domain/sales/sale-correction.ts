@@ -1,9 +1,12 @@
 import type { CorregirVentaCommand } from '../../types/sale-commands';
-import type { SaleLine, SaleReadModel } from '../../types/sales';
+import type { PaymentPart, SaleLine, SaleReadModel } from '../../types/sales';
+import type { PaymentMethod } from '../../types/tenant-config';
+import { creditMethodCodes } from '../accounts/receivables';
 import { creditOf } from '../documents/sale-returns';
 import { roundMoney, roundQuantity, sumMoney } from '../rounding';
 import { serialKey } from '../stock/serials';
 import { type ChargedLine, cartTotal } from './cart-pricing';
+import { paymentParts } from './sale-model';
 
 /** A line of the corrected sale as far as the customer still has it. */
 export interface OriginalLine
@@ -15,6 +18,28 @@ export interface OriginalLine
 
 /** A line of the edited cart; `origen` is the line of the corrected sale that it was. */
 type EditedLine = ChargedLine & Pick<SaleLine, 'unitCode' | 'serialNumbers'> & { origen?: number };
+
+interface PaidSale extends Pick<SaleReadModel, 'detraction' | 'creditInstallments'> {
+  payments: readonly (PaymentPart & { splits?: PaymentPart[]; sessionId?: string })[];
+}
+
+/** Why a paid sale has to be put right another way; nothing where it can be corrected. */
+export function correctionRefusal(
+  { detraction, creditInstallments, payments }: PaidSale,
+  methods: readonly PaymentMethod[],
+  openSessionIds: ReadonlySet<string>,
+) {
+  if (detraction || creditInstallments?.length) {
+    return 'Esta factura tiene detracción o cuotas: anúlala y hazla de nuevo.';
+  }
+  const creditCodes = creditMethodCodes(methods);
+  if (payments.flatMap((payment) => paymentParts(payment)).some(({ methodCode }) => creditCodes.has(methodCode))) {
+    return 'Una venta a crédito no se corrige así: su saldo se lleva aparte. Usa una devolución.';
+  }
+  if (payments.some(({ sessionId }) => sessionId && !openSessionIds.has(sessionId))) {
+    return 'La caja de esa venta ya se cerró: corrígela con una devolución.';
+  }
+}
 
 /** Below it two prices are the same. */
 const SAME_PRICE = 0.00005;
@@ -50,9 +75,13 @@ export function diferenciaDeCorreccion<Line extends EditedLine>(
 ) {
   const quitar: CorregirVentaCommand['quitar'] = [];
   const agregar: Omit<Line, 'origen'>[] = [];
+  /** Where in the cart each added line stands. */
+  const lugares: number[] = [];
   let quitado = 0;
-  const sellAnew = ({ origen, ...line }: Line) => {
-    if (line.quantity > 0) agregar.push(line);
+  const sellAnew = (place: number, { origen, ...line }: Line) => {
+    if (!(line.quantity > 0)) return;
+    agregar.push(line);
+    lugares.push(place);
   };
 
   for (const original of originales) {
@@ -71,18 +100,18 @@ export function diferenciaDeCorreccion<Line extends EditedLine>(
       quitado = roundMoney(quitado + creditOf({ quantity: lineQuantity, lineTotal }, removed, before));
     } else if (first && kept > quantity) {
       const serialNumbers = without(serialsOf(same), original.serialNumbers);
-      sellAnew({
+      sellAnew(cart.indexOf(first), {
         ...first,
         quantity: roundQuantity(kept - quantity),
         promotionLineAmount: undefined,
         ...(first.serialNumbers && { serialNumbers }),
       });
     }
-    for (const line of own) if (!isSame(line)) sellAnew(line);
+    for (const line of own) if (!isSame(line)) sellAnew(cart.indexOf(line), line);
   }
-  for (const line of cart) if (line.origen === undefined) sellAnew(line);
+  for (const [place, line] of cart.entries()) if (line.origen === undefined) sellAnew(place, line);
 
-  return { quitar, agregar, quitado, agregado: cartTotal(agregar, pricesIncludeIgv) };
+  return { quitar, agregar, lugares, quitado, agregado: cartTotal(agregar, pricesIncludeIgv) };
 }
 
 const serialsOf = (lines: readonly EditedLine[]) => lines.flatMap(({ serialNumbers = [] }) => serialNumbers);

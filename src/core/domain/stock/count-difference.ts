@@ -40,5 +40,6 @@ export function countDifference(lines: readonly CountLine[], { balance, booked, 
   const counted = countedBaseQty(together);
   const difference = countedBaseQty(lines) - Math.min(Math.max(counted, least), most);
   // Where more was sold since than had been counted, there were goods that nobody has counted yet.
-  return roundQuantity(Math.max(difference, booked - Math.max(0, balance)));
+  const leftWhenSet = held + sumOf(since.filter(({ createdAt }) => createdAt <= setAt).map(cantidadConSigno));
+  return roundQuantity(Math.max(difference, -Math.max(0, leftWhenSet), booked - Math.max(0, balance)));
 }

@@ -68,13 +68,34 @@ export function bearing(layer: InventoryLayerReadModel, lateCosts: readonly Late
   return borne;
 }
 
-/** Goods of a delivery that were counted in while another till told their price; its freight is spread over the others. */
-export const countedInAt = (layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]) =>
+/** Goods that were carried here while another till told a cost: its books have them where they came from. */
+export const carriedInAt = (layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]) =>
   bearing(
     layer,
-    lateCosts
-      .filter(({ sourceType }) => sourceType === 'cost_reconciliation')
-      .map((price) => ({ ...price, cameUnbooked: layer.originalQuantity })),
+    lateCosts.map((cost) => ({ ...cost, cameUnbooked: layer.originalQuantity })),
+  );
+
+/** Goods of a delivery that were counted in while another till told their price; its freight is spread over the others. */
+export const countedInAt = (layer: InventoryLayerReadModel, lateCosts: readonly LateCost[]) =>
+  carriedInAt(
+    layer,
+    lateCosts.filter(({ sourceType }) => sourceType === 'cost_reconciliation'),
+  );
+
+/** Takes what was carried on off the value of the place that it had left by then. */
+export const leftUnbooked = (layer: InventoryLayerReadModel, locationId: string): StockMovementReadModel[] =>
+  (layer.lateCosts ?? []).flatMap(({ sourceType, sourceId, cost, paid, cameUnbooked = 0, createdAt, createdBy }) =>
+    cameUnbooked > 0
+      ? {
+          ...{ tenantId: layer.tenantId, productId: layer.productId, locationId, ownership: layer.ownership },
+          ...{ sourceType, sourceId, createdAt, createdBy, effectiveAt: createdAt },
+          movementId: `${sourceId}:${layer.layerId}:salida`,
+          type: 'adjustment' as const,
+          quantity: 0,
+          valueDelta: roundMoney(-cost * cameUnbooked),
+          grossValueDelta: roundMoney(-paid * cameUnbooked),
+        }
+      : [],
   );
 
 const withCost = (layer: InventoryLayerReadModel, cost: LateCost) =>

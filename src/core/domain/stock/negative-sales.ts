@@ -40,17 +40,20 @@ const quantityOf = (covers: readonly Cover[]) => covers.reduce((sum, { quantity 
  */
 export function coveredLine(line: SaleLine, covers: readonly Cover[]): SaleLine {
   const { provisionalQuantity: sold = 0, provisionalUnitCost: estimate = 0, coveredCostChange = 0 } = line;
+  const { stockCostGross } = line;
   const covered = Math.min(sold, roundQuantity(quantityOf(covers)));
-  const { unitCost } = meanCost(covers);
+  const { unitCost, grossUnitCost } = meanCost(covers);
   if (unitCost === undefined) return line;
   const missing = covered - (line.provisionalReconciledQuantity ?? 0);
   const known = missing > 0 ? coverLine(line, missing) : line;
   if (line.provisionalCostStays) return known;
   const cost = roundMoney(covered * unitCost + (sold - covered) * estimate);
   const change = roundMoney(cost - roundMoney(sold * estimate));
+  const isPaidKnown = covered === sold && grossUnitCost !== undefined && stockCostGross !== undefined;
   return {
     ...known,
     lineCost: roundMoney((line.lineCost ?? 0) + change - coveredCostChange),
+    lineCostGross: isPaidKnown ? roundMoney(stockCostGross + covered * grossUnitCost) : undefined,
     coveredCostChange: change,
   };
 }

@@ -3,6 +3,7 @@ import { aLayer, aSaleLine } from '../../testing/records';
 import type { ProductReadModel } from '../../types/products';
 import type { InventoryLayerReadModel, StockBalanceReadModel } from '../../types/stock';
 import type { TenantConfig } from '../../types/tenant-config';
+import { coveredLine } from './negative-sales';
 import { costedLine, goodsAtLocation, missingQuantity, planLine } from './stock-out-plan';
 
 type Rules = Pick<TenantConfig, 'costMethod' | 'stockRotationPolicy'>;
@@ -148,4 +149,12 @@ it('a line handed over in parts adds up what each part cost', () => {
   const paid = costedLine(aSaleLine('leche'), { allocations: [], lineCost: 5, lineCostGross: 6 });
   expect(costedLine(paid, { allocations: [], lineCost: 5, lineCostGross: 6 }).lineCostGross).toBe(12);
   expect(costedLine(paid, { allocations: [], lineCost: 5 })).not.toHaveProperty('lineCostGross');
+
+  // Two more leave without being there, and what comes for them cost 7 each as paid.
+  const short = costedLine(paid, { ...part(8, 2, 4), lineCostGross: 0 });
+  expect(short.lineCostGross).toBeUndefined();
+  const covered = coveredLine(short, [{ quantity: 2, unitCost: 5, grossUnitCost: 7 }]);
+  const whole = costedLine(covered, { allocations: [], lineCost: 5, lineCostGross: 6 });
+  expect(whole).toMatchObject({ lineCost: 5 + 10 + 5, lineCostGross: 6 + 14 + 6 });
+  expect(coveredLine(whole, [{ quantity: 2, unitCost: 5, grossUnitCost: 8 }]).lineCostGross).toBe(6 + 16 + 6);
 });

@@ -76,7 +76,7 @@ export interface StockPlanLine {
   allocations: StockAllocation[];
   shortfall?: ShortfallMovement;
   lineCost: number;
-  /** Absent when some layer doesn't know what was paid. */
+  /** Of the goods that are there; absent when some layer doesn't know what was paid. */
   lineCostGross?: number;
   costDifference?: CostDifference;
 }
@@ -163,8 +163,12 @@ export function planLine(
   const costs = costOf(layers, covered, product, rules);
   const { net, gross } = costs;
   const costDifference = rules.costMethod === 'STANDARD' ? undefined : differenceOf(sumOfCosts(allocations), costs);
-  const taken = { allocations, ...(costDifference && { costDifference }) };
-  if (missing === 0) return { ...taken, lineCost: net, ...(gross !== undefined && { lineCostGross: gross }) };
+  const taken = {
+    allocations,
+    ...(gross !== undefined && { lineCostGross: gross }),
+    ...(costDifference && { costDifference }),
+  };
+  if (missing === 0) return { ...taken, lineCost: net };
   const estimate = estimatedCost(layers, product, rules, lastCost);
   return {
     ...taken,
@@ -303,12 +307,19 @@ export function costedLine(
   line: SaleLine,
   { shortfall, lineCost, lineCostGross, costDifference }: StockPlanLine,
 ): SaleLine {
-  const { lineCostGross: grossBefore, ...rest } = line;
-  const allPaid = lineCostGross !== undefined && (line.lineCost === undefined || grossBefore !== undefined);
+  const { lineCostGross: paidBefore, stockCostGross: paidInStockBefore = paidBefore, ...rest } = line;
+  const withThisPart = (before: number | undefined) => {
+    const known = line.lineCost === undefined ? 0 : before;
+    return known === undefined || lineCostGross === undefined ? undefined : roundMoney(known + lineCostGross);
+  };
+  const paid = withThisPart(paidBefore);
+  const paidInStock = withThisPart(paidInStockBefore);
+  const isSoldShort = shortfall !== undefined || line.provisionalQuantity !== undefined;
   return {
     ...rest,
     lineCost: roundMoney((line.lineCost ?? 0) + lineCost),
-    ...(allPaid && { lineCostGross: roundMoney((grossBefore ?? 0) + lineCostGross) }),
+    ...(paid !== undefined && !shortfall && { lineCostGross: paid }),
+    ...(paidInStock !== undefined && isSoldShort && { stockCostGross: paidInStock }),
     ...(costDifference && { costDifference: sumOfDifferences(line.costDifference, costDifference) }),
     ...(shortfall && soldWithoutStock(line, shortfall)),
   };

@@ -6,8 +6,9 @@ import {
   afterOrderReceived,
   afterOrderUpdated,
 } from '../../domain/purchasing/order-steps';
-import { buildPurchaseOrderModel, hasBegun } from '../../domain/purchasing/purchase-orders';
+import { buildPurchaseOrderModel } from '../../domain/purchasing/purchase-orders';
 import type { PurchaseOrderReadModel } from '../../types/purchase-orders';
+import { saveOrder } from '../purchasing/reception-ties';
 import { observeNumber } from './numbers';
 import { changes, type Projection, type Projector, type Shelf, wholeRecord } from './projection';
 import { pricedLine } from './purchase-lines';
@@ -15,7 +16,7 @@ import { pricedLine } from './purchase-lines';
 const shelf: Shelf<PurchaseOrderReadModel> = {
   id: 'purchaseOrderId',
   find: (store, id) => store.getPurchaseOrderById(id),
-  save: (store, order) => store.savePurchaseOrder(order),
+  save: saveOrder,
 };
 
 const created: Projector = async (store, event) => {
@@ -39,10 +40,6 @@ export const purchaseOrder: Projection<'purchase_order'> = {
   ),
   PurchaseOrderApproved: changes(shelf, { approvedAt: 'text' }, afterOrderApproved),
   PurchaseOrderReceived: changes(shelf, { status: 'text' }, afterOrderReceived),
-  // Goods may have come for it at a till that hadn't heard of its end.
-  PurchaseOrderCancelled: changes(shelf, {}, async (order, _, { tenantId }, store) => {
-    const receptions = await store.listPurchasesByOrder(tenantId, order.purchaseOrderId);
-    return afterOrderCancelled(order, hasBegun(order, receptions));
-  }),
+  PurchaseOrderCancelled: changes(shelf, {}, afterOrderCancelled),
   PurchaseOrderClosedShort: changes(shelf, { closedShort: 'record' }, afterOrderClosedShort),
 };

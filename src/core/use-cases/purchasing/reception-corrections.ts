@@ -55,7 +55,8 @@ export function updateReceivedPurchaseItemCost(core: CoreContext, command: Updat
 
     const priced = updatePurchaseItemCostModel(reception, lineIndex, newUnitCost, newTaxRate);
     const { previousUnitCost } = priced;
-    const reconciledAt = core.clock.nowISO();
+    // By its moment a price is taken back when a later one is heard of: an invoice tells those of all lines at once.
+    const reconciledAt = new Date(Date.parse(core.clock.nowISO()) + lineIndex).toISOString();
     const purchase = afterLatePrice(reception, { items: priced.purchase.items, lineIndex, reconciledAt });
     const sold = soldByLayer(layers, line.baseQuantity);
     const booked = bookLateCosts(
@@ -65,6 +66,7 @@ export function updateReceivedPurchaseItemCost(core: CoreContext, command: Updat
       provisional.map((layer) =>
         reconciled(layer, line, purchaseLineAt(purchase, lineIndex), sold.get(layer.layerId) ?? 0, reconciledAt),
       ),
+      reconciledAt,
     );
     const { items, totals, incompleteReason } = purchase;
     const payload = {

@@ -1,11 +1,10 @@
-import { creditMethodCodes } from '../../domain/accounts/receivables';
 import { returnedByLine } from '../../domain/documents/sale-returns';
 import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundMoney } from '../../domain/rounding';
 import { MIXED_METHOD } from '../../domain/sales/payment-methods';
-import { creditoDeLoQuitado } from '../../domain/sales/sale-correction';
+import { correctionRefusal, creditoDeLoQuitado } from '../../domain/sales/sale-correction';
 import { paymentParts } from '../../domain/sales/sale-model';
 import type { MethodAmount } from '../../types/cash';
 import type { CoreContext } from '../../types/context';
@@ -88,19 +87,13 @@ export function corregirVenta(core: CoreContext, command: CorregirVentaCommand):
 
 async function assertCorrectable(core: CoreContext, sale: SaleReadModel, methods: readonly PaymentMethod[]) {
   if (sale.status !== 'paid') throw new DomainError('Solo se corrige una venta cobrada.');
-  if (sale.detraction || sale.creditInstallments?.length) {
-    throw new DomainError('Esta factura tiene detracción o cuotas: anúlala y hazla de nuevo.');
+  const openSessionIds = new Set<string>();
+  for (const { sessionId } of sale.payments) {
+    const session = sessionId && (await core.readModelStore.getCashSessionById(sessionId));
+    if (session && session.status === 'open') openSessionIds.add(session.sessionId);
   }
-  const creditCodes = creditMethodCodes(methods);
-  if (sale.payments.flatMap((payment) => paymentParts(payment)).some((part) => creditCodes.has(part.methodCode))) {
-    throw new DomainError('Una venta a crédito no se corrige así: su saldo se lleva aparte. Usa una devolución.');
-  }
-  for (const sessionId of new Set(sale.payments.flatMap((payment) => payment.sessionId ?? []))) {
-    const session = await core.readModelStore.getCashSessionById(sessionId);
-    if (session?.status !== 'open') {
-      throw new DomainError('La caja de esa venta ya se cerró: corrígela con una devolución.');
-    }
-  }
+  const refusal = correctionRefusal(sale, methods, openSessionIds);
+  if (refusal) throw new DomainError(refusal);
 }
 
 /** What pays the new sale stays as store credit; what is left over goes back as the supervisor chose. */

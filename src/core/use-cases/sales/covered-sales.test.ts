@@ -38,6 +38,21 @@ it('sold out goods are estimated at what the last ones cost, and then cost what 
   expect((await ledger()).rows[0]).toMatchObject({ balanceAfter: 2, balanceValue: 11.5 });
 });
 
+it('what a sale earned with IGV is known once the last of its goods are here', async () => {
+  await stockProduct(shop, 'cola', 2, {}, { unitCost: 4, grossUnitCost: 4.72 });
+  const arrive = (quantity: number, unitCost: number) =>
+    recordStockEntry(shop, {
+      ...{ ...shop.as('admin'), productId: 'cola', locationId: 'tienda' },
+      ...{ quantity, unitCost, grossUnitCost: unitCost * 1.18 },
+    });
+  const paid = async () => (await getProfitability(shop, 'shop')).summary.costGross;
+  await sell(shop, [units('cola', 5)]);
+  await arrive(1, 5);
+  expect(await paid()).toBeUndefined();
+  await arrive(4, 6);
+  expect(await paid()).toBe(2 * 4.72 + 5.9 + 2 * 7.08);
+});
+
 it('a shop that costs by its standard keeps it', async () => {
   await shop.configure({ costMethod: 'STANDARD' });
   await stockProduct(shop, 'cola', 0, { standardCost: 3 });

@@ -2,9 +2,11 @@ import { roundQuantity } from '../../domain/rounding';
 import { type LandedShare, withLandedShare } from '../../domain/stock/layer-cost';
 import {
   bearing,
+  carriedInAt,
   costsKnownTo,
   countedInAt,
   lateCostsOfLine,
+  leftUnbooked,
   missedLateCosts,
   settledWith,
   withLateCostsOf,
@@ -20,6 +22,7 @@ import type {
   StockMovementRecorded,
   StockPosition,
 } from '../../types/stock';
+import { sourceLineIdOf } from '../purchasing/reception-stock';
 import { withCovers } from '../sales/covered-sales';
 import { squareLayers } from './square-layers';
 import { keepEarlier } from './twin-movements';
@@ -109,6 +112,10 @@ async function receiveExit(store: ReadModelStore, { movement, layers, consumed }
     const sent = layers.find((one) => one.layerId === layerId) ?? layer;
     const changed = withdraw(layer, quantity, { ...withdrawal, knownCosts: costsKnownTo(sent, layer) }, serialsLeft);
     await saveWithLateCosts(store, { ...changed, updatedAt: later(layer.updatedAt, withdrawal.at) });
+    if (sourceType !== 'transfer_out') continue;
+    const { tenantId, sourceId: origin, sourceLineId } = layer;
+    const carried = await store.listInventoryLayersBySource(tenantId, origin, sourceLineId);
+    for (const one of carried) await bookDeparture(store, one);
   }
   return -leaving;
 }
@@ -171,13 +178,16 @@ async function carryLateCosts(store: ReadModelStore, changed: readonly Inventory
   const lines = new Map(changed.map((layer) => [`${layer.sourceId} ${layer.sourceLineId}`, layer]));
   for (const { tenantId, sourceId, sourceLineId } of lines.values()) {
     const layers = await store.listInventoryLayersBySource(tenantId, sourceId, sourceLineId);
-    const lateCosts = await spread(store, lateCostsOfLine(layers));
+    const lateCosts = await spread(store, lateCostsOfLine(layers), sourceLineId);
     for (const layer of layers) {
       const borne = layer.lateCosts ? bearing(layer, lateCosts) : layer;
       if (settledWith(borne, layers) === layer) continue;
       const entry = await store.getStockMovementById(layer.sourceMovementId);
-      if (entry?.sourceType === 'transfer_in') await saveWithLateCosts(store, settledWith(borne, layers));
-      else if (entry?.sourceType === 'sale') await store.saveInventoryLayer(settledWith(layer, layers));
+      if (entry?.sourceType === 'transfer_in') {
+        const carried = settledWith(layer.lateCosts ? carriedInAt(layer, lateCosts) : layer, layers);
+        await saveWithLateCosts(store, carried);
+        await bookDeparture(store, carried);
+      } else if (entry?.sourceType === 'sale') await store.saveInventoryLayer(settledWith(layer, layers));
       else if (entry?.sourceType === 'purchase' && layer.unitCostProvisional) {
         await saveWithLateCosts(store, settledWith(countedInAt(layer, lateCosts), layers));
       }
@@ -185,16 +195,34 @@ async function carryLateCosts(store: ReadModelStore, changed: readonly Inventory
   }
 }
 
+/** The exit of goods that were carried here may be heard of after their entry. */
+async function bookDeparture(store: ReadModelStore, layer: InventoryLayerReadModel) {
+  if (!layer.lateCosts?.some(({ cameUnbooked }) => cameUnbooked)) return;
+  const entry = await store.getStockMovementById(layer.sourceMovementId);
+  if (entry?.sourceType !== 'transfer_in') return;
+  const exits = (await store.listStockMovementsBySource(layer.tenantId, entry.sourceId)).filter(
+    ({ sourceType, sourceLineId, locationId }) =>
+      sourceType === 'transfer_out' && sourceLineId === entry.sourceLineId && locationId !== entry.locationId,
+  );
+  // Whatever was on the road came from there.
+  const places = await Promise.all(exits.map(({ locationId }) => store.getLocationById(locationId)));
+  const from = places.find((place) => place?.type === 'transit')?.locationId ?? exits[0]?.locationId;
+  if (from) for (const movement of leftUnbooked(layer, from)) await store.replaceStockMovement(movement);
+}
+
 /**
- * Exits may tell of a freight before its own document does, which then names the goods that bear it: until it has come,
- * nothing bears it, or those goods would twice.
+ * Goods that moved may tell of a freight or a price before its own document does, which then names the goods that bear
+ * it: until it has come, nothing bears it, or those goods would twice.
  */
-async function spread(store: ReadModelStore, lateCosts: readonly LateCost[]) {
+async function spread(store: ReadModelStore, lateCosts: readonly LateCost[], sourceLineId: string | undefined) {
   const heard = await Promise.all(
-    lateCosts.map(
-      async ({ sourceType, sourceId }) =>
-        sourceType !== 'revaluation' || (await store.getLandedCostById(sourceId))?.status === 'applied',
-    ),
+    lateCosts.map(async ({ sourceType, sourceId }) => {
+      if (sourceType === 'revaluation') return (await store.getLandedCostById(sourceId))?.status === 'applied';
+      const reception = await store.getPurchaseById(sourceId);
+      return reception?.items.some(
+        ({ costReconciledAt }, index) => costReconciledAt && sourceLineIdOf(reception, index) === sourceLineId,
+      );
+    }),
   );
   return lateCosts.filter((_, index) => heard[index]);
 }

@@ -7,6 +7,7 @@ import { aSale } from '../../testing/records';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { saveTestProduct } from '../../testing/stock';
 import type { SupplierInvoiceLine } from '../../types/supplier-invoices';
+import { projectEvent } from '../project/project-event';
 import { recordLandedCost } from '../purchasing/landed-costs';
 import { addPurchaseOrderItem, approvePurchaseOrder, createPurchaseOrder } from '../purchasing/purchase-orders';
 import { adjustReceiptLineQuantity } from '../purchasing/reception-corrections';
@@ -231,6 +232,46 @@ it.each(['late price', 'late freight'] as const)(
     }
   },
 );
+
+it.each(['late price', 'late freight'] as const)(
+  'goods carried elsewhere before a %s was heard of bear it in the books of their new place',
+  async (kind) => {
+    const tills = await openTills(2);
+    const goods = { which: 0, productId: 'arroz' };
+    await run(tills, { ...goods, kind: 'receive', till: 1, quantity: 10, cost: 0 });
+    await exchange(tills, () => 1);
+    await run(tills, { ...goods, kind: 'carry', till: 0, quantity: 4, cost: 0 });
+    // Five for each of the ten.
+    await run(tills, { ...goods, kind, till: 1, quantity: 0, cost: kind === 'late price' ? 5 : 50 });
+    await exchange(tills, () => 1);
+    for (const till of tills) {
+      const valueAt = async (locationId: string) =>
+        (await getProductLedger(till, 'shop', 'arroz', { locationId })).rows[0]?.balanceValue;
+      expect([await valueAt('tienda'), await valueAt('almacen')]).toEqual([30, 20]);
+    }
+  },
+);
+
+it('goods bear a late price once where their way elsewhere is heard of before it', async () => {
+  const [till, server] = await openTills(2, { receiptApprovalMode: 'off' });
+  if (!till || !server) return;
+  const goods = { till: 0, which: 0, productId: 'arroz' };
+  await run([till], { ...goods, kind: 'receive', quantity: 10, cost: 4 });
+  await run([till], { ...goods, kind: 'late freight', quantity: 0, cost: 20 });
+  await run([till], { ...goods, kind: 'late price', quantity: 0, cost: 5 });
+  await run([till], { ...goods, kind: 'carry', quantity: 3, cost: 0 });
+  // What left the shop, and where it arrived: the last two.
+  const news = await till.adapters.syncOutboxStore.listPending(1000, 'shop');
+  const price = news.findIndex(({ type }) => type === 'PurchaseItemCostUpdated');
+  for (const event of [...news.toSpliced(price, 1).slice(0, -2), ...news.slice(-1), ...news.slice(price, -1)]) {
+    await projectEvent(server.readModelStore, event, server.tenantConfigStore);
+  }
+  for (const { readModelStore } of [till, server]) {
+    const movements = await readModelStore.listStockMovementsByProduct('shop', 'arroz');
+    // 20.00 of freight and a sol for each of the ten.
+    expect(roundMoney(movements.reduce((sum, { valueDelta = 0 }) => sum + valueDelta, 0))).toBe(30);
+  }
+});
 
 it('a late price that differs in its IGV alone changes what was paid for the goods sold', async () => {
   const [till] = await openTills(1, { taxRegime: 'rus' });

@@ -16,8 +16,8 @@ export function bookLateCosts(
   actor: Actor,
   source: Pick<StockMovementReadModel, 'sourceType' | 'sourceId'>,
   recosted: readonly RecostedLayer[],
+  now = core.clock.nowISO(),
 ): BookedLateCosts {
-  const now = core.clock.nowISO();
   const signed = { tenantId: actor.tenantId, ...source, createdAt: now, createdBy: actor.userId };
   const revaluationMovements: StockMovementReadModel[] = [];
   const variances: CostVarianceReadModel[] = [];

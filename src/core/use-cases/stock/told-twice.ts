@@ -1,4 +1,4 @@
-import { withoutLateCost } from '../../domain/stock/missed-costs';
+import { withLateCostsOf, withoutLateCost } from '../../domain/stock/missed-costs';
 import type { ReadModelStore } from '../../types/read-model-store';
 import type { InventoryLayerReadModel, LateCost } from '../../types/stock';
 
@@ -17,11 +17,23 @@ export async function otherVersionOf(
   const [news] = toldBy(told);
   const others = toldBy(known).filter(({ createdAt }) => createdAt !== news?.createdAt);
   if (!news || others.length === 0) return 'none';
-  if (others.some(({ createdAt }) => createdAt > news.createdAt)) return 'holds';
+  if (others.some(({ createdAt }) => createdAt > news.createdAt)) {
+    await keepOut(store, sourceId, told);
+    return 'holds';
+  }
   for (const cost of new Map(others.map((other) => [other.createdAt, other])).values()) {
     await takeBack(store, cost, known);
   }
   return 'replaced';
+}
+
+/** Its goods have it at no cost, so that what its till tells of them later doesn't bring it in after all. */
+async function keepOut(store: ReadModelStore, sourceId: string, told: readonly InventoryLayerReadModel[]) {
+  for (const { layerId, lateCosts = [] } of told) {
+    const layer = await store.getInventoryLayerById(layerId);
+    const free = lateCosts.filter((cost) => cost.sourceId === sourceId).map((cost) => ({ ...cost, cost: 0, paid: 0 }));
+    if (layer) await store.saveInventoryLayer(withLateCostsOf(layer, { lateCosts: free }));
+  }
 }
 
 async function takeBack(store: ReadModelStore, cost: LateCost, known: readonly InventoryLayerReadModel[]) {

@@ -7,7 +7,11 @@ import {
 import { deliverSale } from '../../../core/use-cases/sales/delivery';
 import { approveAdjustment, createAdjustment, submitAdjustment } from '../../../core/use-cases/stock/adjustments';
 import { captureCount } from '../../../core/use-cases/stock/count-capture';
-import { approveTakeProducts, createInventoryTake } from '../../../core/use-cases/stock/inventory-takes';
+import {
+  approveTakeProducts,
+  closeInventoryTake,
+  createInventoryTake,
+} from '../../../core/use-cases/stock/inventory-takes';
 import { closeInitialLoad } from '../../../core/use-cases/stock/locations';
 import { announceStockMovements } from '../../../core/use-cases/stock/stock-movements';
 import { Company, companyAt, type Till } from '../testing/tills-apart';
@@ -44,6 +48,11 @@ const count = (quantity: number) => async () => {
 };
 const handedIn = (till: Till, adjustmentId: string) => submitAdjustment(till, { ...at(till), adjustmentId });
 
+async function openTake() {
+  const campaign = { type: 'conteo_fisico', startDate: '2026-10-05' } as const;
+  return (await createInventoryTake(first, { ...at(first), ...campaign, locationIds: ['tienda'] })).takeId;
+}
+
 interface Deed {
   begin(): Promise<string>;
   note(till: Till, id: string): Promise<unknown>;
@@ -58,8 +67,7 @@ const DEEDS: Record<string, Deed> = {
   'a count that found more is handed in': { begin: count(17), note: handedIn, left: 17 },
   'an inventory take is posted': {
     async begin() {
-      const campaign = { type: 'conteo_fisico', startDate: '2026-10-05' } as const;
-      const { takeId } = await createInventoryTake(first, { ...at(first), ...campaign, locationIds: ['tienda'] });
+      const takeId = await openTake();
       await captureCount(first, { ...at(first), takeId, locationId: 'tienda', items: counted(12) });
       return takeId;
     },
@@ -103,3 +111,32 @@ it.each(orders)('%s twice; the %s till is heard first', async (what, order) => {
   const layers = await first.readModelStore.listInventoryLayers('shop');
   expect(layers.reduce((sum, { remainingQuantity }) => sum + remainingQuantity, 0)).toBe(left + damaged);
 });
+
+it.each(['first', 'second'] as const)(
+  'a take posted twice, by people who knew of different sales, leaves what was counted once it is closed; the %s is heard first',
+  async (order) => {
+    const third = await company.openTill();
+    const takeId = await openTake();
+    await company.exchangeAll();
+    // 15 in the books; five are sold, and of the ten that should be left one is missing.
+    await sell(first, [units('arroz', 3)], at(first), at(first));
+    await sell(second, [units('arroz', 2)], at(second), at(second));
+    for (let minutes = 0; minutes < 120; minutes++) company.pass();
+    await captureCount(third, { ...at(third), takeId, locationId: 'tienda', items: counted(9) });
+    await company.exchange(third);
+    for (const till of [first, second]) {
+      await company.exchange(till, 0);
+      company.pass();
+      await approveTakeProducts(till, { ...at(till), takeId, productIds: ['arroz'] });
+    }
+    await company.exchangeAll(order === 'first' ? [first, second, third] : [third, second, first]);
+    await sell(first, [units('arroz', 1)], at(first), at(first));
+    await company.exchangeAll();
+    await closeInventoryTake(third, { ...at(third), takeId });
+    await company.exchangeAll();
+    for (const till of company.tills) {
+      expect(companyAt(till)).toEqual(companyAt(first));
+      expect(await till.readModelStore.getStockBalance('shop', 'arroz', 'tienda')).toMatchObject({ quantity: 8 });
+    }
+  },
+);

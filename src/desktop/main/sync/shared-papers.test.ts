@@ -2,14 +2,20 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { sumMoney } from '../../../core/domain/rounding';
 import { sell, units } from '../../../core/testing/selling';
 import { listInvoiceMatches } from '../../../core/use-cases/purchasing/invoice-matches';
-import { finalizeDraftLandedCost, saveDraftLandedCost } from '../../../core/use-cases/purchasing/landed-costs';
+import {
+  finalizeDraftLandedCost,
+  recordLandedCost,
+  saveDraftLandedCost,
+} from '../../../core/use-cases/purchasing/landed-costs';
 import {
   addPurchaseOrderItem,
   approvePurchaseOrder,
   cancelPurchaseOrder,
   createPurchaseOrder,
+  updatePurchaseOrder,
 } from '../../../core/use-cases/purchasing/purchase-orders';
 import {
+  addIncompleteReceiptItem,
   adjustReceiptLineQuantity,
   updateReceivedPurchaseItemCost,
 } from '../../../core/use-cases/purchasing/reception-corrections';
@@ -183,4 +189,66 @@ bothWays('an order called off here goes on when its goods were received there', 
   await recordIncompleteReceipt(second, { ...at(second), ...DELIVERY, purchaseOrderId, lines: TEN });
   await meet(order);
   expect(await first.readModelStore.getPurchaseOrderById(purchaseOrderId)).toMatchObject({ status: 'approved' });
+});
+
+bothWays(
+  'an order of two versions that a third till calls off goes on if goods of the last one came',
+  async (order) => {
+    const third = await company.openTill();
+    const { purchaseOrderId } = await createPurchaseOrder(first, { ...at(first), ...DELIVERY });
+    await addPurchaseOrderItem(first, { ...at(first), purchaseOrderId, item: { ...units('arroz', 20), unitCost: 5 } });
+    await company.exchangeAll();
+    const items = [{ ...units('leche', 20), unitCost: 5 }];
+    await updatePurchaseOrder(second, { ...at(second), purchaseOrderId, items });
+    for (const till of [first, second]) await approvePurchaseOrder(till, { ...at(till), purchaseOrderId });
+    await recordIncompleteReceipt(first, { ...at(first), ...DELIVERY, purchaseOrderId, lines: TEN });
+    await cancelPurchaseOrder(third, { ...at(third), purchaseOrderId, reason: 'No llega' });
+    await company.exchange(third);
+    await meet(order);
+    await company.exchange(third);
+    expect(companyAt(third)).toEqual(companyAt(first));
+    const [productId, status] = order === 'first' ? ['leche', 'cancelled'] : ['arroz', 'approved'];
+    expect(await third.readModelStore.getPurchaseOrderById(purchaseOrderId)).toMatchObject({
+      items: [{ productId }],
+      status,
+    });
+  },
+);
+
+bothWays(
+  'a freight that two people apply to different deliveries stays out of what is told of the wrong one later',
+  async (order) => {
+    const purchaseId = await deliveredTen();
+    const elsewhere = await deliveredTen();
+    const lines = [{ concept: 'Flete', amount: 20, hasInvoice: false }];
+    const { landedCostId } = await saveDraftLandedCost(first, { ...at(first), purchaseIds: [purchaseId], lines });
+    await company.exchangeAll();
+    await finalizeDraftLandedCost(second, { ...at(second), landedCostId });
+    await recordLandedCost(second, { ...at(second), purchaseIds: [purchaseId], lines });
+    company.pass();
+    await saveDraftLandedCost(first, { ...at(first), landedCostId, purchaseIds: [elsewhere], lines });
+    await finalizeDraftLandedCost(first, { ...at(first), landedCostId });
+    await meet(order);
+    // Nobody sells at a freight that the goods don't bear.
+    await sell(second, [units('arroz', 4)], at(second), at(second));
+    await meet(order);
+    const [layer] = await first.readModelStore.listInventoryLayersBySource('shop', purchaseId);
+    expect(layer).toMatchObject({ landedCostDelta: 2 });
+  },
+);
+
+bothWays('a price that a later one replaces takes none from another line of the same product', async (order) => {
+  const purchaseId = await deliveredTen();
+  const line = { productId: 'arroz', quantity: 3, unitCost: 0 };
+  await addIncompleteReceiptItem(second, { ...at(second), purchaseId, line });
+  for (const lineIndex of [0, 1]) {
+    const price = { newUnitCost: 7, newTaxRate: 0.18 };
+    await updateReceivedPurchaseItemCost(second, { ...at(second), purchaseId, lineIndex, ...price });
+  }
+  company.pass();
+  const price = { newUnitCost: 6, newTaxRate: 0.18 };
+  await updateReceivedPurchaseItemCost(first, { ...at(first), purchaseId, lineIndex: 0, ...price });
+  await meet(order);
+  const { rows } = await getProductLedger(first, 'shop', 'arroz');
+  expect(rows[0]).toMatchObject({ balanceAfter: 13, balanceValue: 10 * 6 + 3 * 7 });
 });

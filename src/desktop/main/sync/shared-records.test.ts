@@ -4,6 +4,7 @@ import { updateProduct } from '../../../core/use-cases/catalogue/products';
 import { createPromotion, setPromotionActive, updatePromotion } from '../../../core/use-cases/catalogue/promotions';
 import { createCustomer, updateCustomer } from '../../../core/use-cases/documents/customers';
 import { updateSupplier } from '../../../core/use-cases/restock/suppliers';
+import { updateSite } from '../../../core/use-cases/settings/sites';
 import { Company, companyAt, type Till } from '../testing/tills-apart';
 
 /* Two people who edit one record of the shop's lists, at tills that can't see each other. */
@@ -101,6 +102,12 @@ const EDITS: Record<string, Edits> = {
     read: (till, id) => till.readModelStore.getPromotionById(id),
     both: { active: false, value: 15 },
   },
+  'the name and the address of a shop': {
+    one: (till) => updateSite(till, { ...by(till), siteId: 'SUR', name: 'Surco' }),
+    other: (till) => updateSite(till, { ...by(till), siteId: 'SUR', address: 'Grau 1' }),
+    read: (till) => till.readModelStore.getSiteById('SUR'),
+    both: { name: 'Surco', address: 'Grau 1' },
+  },
 };
 
 const orders = Object.keys(EDITS).flatMap((what) => [[what, 'first'] as const, [what, 'second'] as const]);
@@ -114,4 +121,16 @@ it.each(orders)('%s both stay; the %s till is heard first', async (what, order) 
   await company.exchangeAll(order === 'first' ? [first, second] : [second, first]);
   for (const till of company.tills) expect(await read(till, id)).toMatchObject(both);
   expect(companyAt(second)).toEqual(companyAt(first));
+});
+
+it('an edit holds whole where an older terminal made it, which sends on the names of an earlier one', async () => {
+  await updateProduct(first, { ...by(first), productId: 'arroz', salePrice: 12 });
+  await company.exchangeAll();
+  const heard = company.events.at(-1) ?? expect.unreachable();
+  const payload = { ...(heard.payload as object), name: 'Arroz extra' };
+  company.events.push({ ...heard, eventId: 'older', idempotencyKey: 'older', terminalId: 'till-9', payload });
+  await company.exchangeAll();
+  for (const till of company.tills) {
+    expect(await till.readModelStore.getProductById('arroz')).toMatchObject({ name: 'Arroz extra' });
+  }
 });

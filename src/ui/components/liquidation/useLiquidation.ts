@@ -74,7 +74,7 @@ export function useLiquidation(input: LiquidationInput, done: (text: string) => 
   const unitCost = ref(row.standardCost);
   if (!(unitCost.value > 0)) {
     void pos
-      .getProductLedger(row.productId, { locationId: input.locationId, maxRows: 1 })
+      .getProductLedger(row.productId, { locationId: input.locationId, maxRows: 1, consolidateLayers: false })
       .then(({ rows }) => {
         unitCost.value = rows[0]?.balanceUnitCost ?? 0;
       })

@@ -8,6 +8,7 @@ import type { PurchaseOrderLine, PurchaseOrderReadModel } from '../../../core/ty
 import type { PurchaseLineInput } from '../../../core/types/purchases';
 import { useAvisoAlSalir } from '../../composables/borradores';
 import { partesDe } from '../../composables/moments';
+import { mayReplace } from '../../composables/saved-meanwhile';
 import { useAction } from '../../composables/useAction';
 import type { EnteredProduct, ProposedCost } from '../../composables/useProductEntry';
 import { useReload } from '../../composables/useReload';
@@ -18,7 +19,6 @@ import { usePos } from '../../stores/pos-store';
 import { useOwnTab } from '../../tabs/useOwnTab';
 import { type CostTerms, cardCost, lastCost, quoteToPropose } from './order-costs';
 import { type OrderDraftRecord, useOrderDraft } from './order-draft';
-import { mayReplaceDraft } from './saved-meanwhile';
 import { useGuardado } from './useGuardado';
 import { useLocalDeCompra } from './useLocalDeCompra';
 import { useSuppliers } from './useSuppliers';
@@ -191,7 +191,7 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
     const items = itemsToSend();
     if (purchaseOrderId) {
       const [now] = await pos.listPurchaseOrdersDetailed({ purchaseOrderIds: [purchaseOrderId] });
-      if (now && !(await mayReplaceDraft(knownItems, now.items))) return undefined;
+      if (now && !(await mayReplace(knownItems, now.items, 'Este borrador'))) return undefined;
     }
     const header = {
       supplierId: supplierId.value,

@@ -5,6 +5,7 @@ import type { OrderPending } from '../../../core/types/purchase-orders';
 import type { PurchaseReadModel } from '../../../core/types/purchases';
 import type { EnteredUnit } from '../../composables/entered-units';
 import { mayEnterSerials } from '../../composables/returning-serials';
+import { mayReplace } from '../../composables/saved-meanwhile';
 import { enteredSerials, isTracked } from '../../composables/tracked-goods';
 import { useAction } from '../../composables/useAction';
 import { useCatalogue } from '../../composables/useCatalogue';
@@ -27,7 +28,6 @@ import {
 import { type FollowedOrder, readOrder } from './orders-under-way';
 import { orderReference } from './purchase-texts';
 import { expectedAtBegin, mayComeIn } from './received-meanwhile';
-import { mayReplaceDraft } from './saved-meanwhile';
 import { useGuardado } from './useGuardado';
 import { useLastLots } from './useLastLots';
 import { useLocalDeCompra } from './useLocalDeCompra';
@@ -144,14 +144,14 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
     });
 
   /** What somebody else has made of the draft since it was opened here isn't undone without a word. */
-  async function mayReplace({ purchaseId, items }: PurchaseReadModel) {
+  async function mayReplaceDraft({ purchaseId, items }: PurchaseReadModel) {
     const [now] = await pos.listPurchasesDetailed({ purchaseIds: [purchaseId] });
-    return !now || mayReplaceDraft(items, now.items);
+    return !now || mayReplace(items, now.items, 'Este borrador');
   }
 
   /** Nothing when the worker would rather look at the lines again. */
   async function store() {
-    if (draft.value && !(await mayReplace(draft.value))) return undefined;
+    if (draft.value && !(await mayReplaceDraft(draft.value))) return undefined;
     const entering = lines.value.filter(({ quantity }) => quantity > 0);
     if (expected.value && !(await mayComeIn(pos, expected.value, entering))) return undefined;
     const receipt = await pos.saveDraftReceipt({

@@ -53,12 +53,37 @@ const priceList: PriceListReadModel = {
 };
 await store.savePriceList(priceList);
 
+const offer = fc.record({
+  cap: fc.integer({ min: 1, max: 40 }),
+  pct: fc.integer({ min: 1, max: 60 }),
+  minimum: fc.integer({ min: 1, max: 300 }),
+  comboPrice: fc.integer({ min: 3, max: 10 }),
+  /** In hundredths. */
+  special: fc.integer({ min: 5, max: 2000 }),
+  terms: fc.record(
+    {
+      fixedPriceFactor: fc.constantFrom(1, 6),
+      minQuantity: fc.integer({ min: 2, max: 12 }),
+      maxUnits: fc.integer({ min: 1, max: 20 }),
+      priority: fc.constant(1),
+      customerScope: fc.constantFrom('with_list', 'without_list'),
+      locationIds: fc.constantFrom('tienda', 'almacen').map((place) => [place]),
+    },
+    { requiredKeys: [] },
+  ),
+});
+type Offer = typeof offer extends fc.Arbitrary<infer Value> ? Value : never;
+
 /** Everything that an offer can be, at once. */
-const offersOf = (offer: { cap: number; pct: number; minimum: number; comboPrice: number }) => {
+const offersOf = (offer: Offer) => {
   const ours = { tenantId: shop.tenantId, startsAt: '2020-01-01T05:00:00.000Z', endsAt: '2099-01-01T05:00:00.000Z' };
   return [
     promotion({ ...ours, promotionId: 'capped', value: offer.pct, maxUnits: offer.cap, unitsUsed: 0 }),
     promotion({ ...ours, promotionId: 'order', value: 40, minOrderTotal: offer.minimum }),
+    promotion({
+      ...{ ...ours, promotionId: 'special', scope: 'products', productIds: ['cola', 'clavos'] },
+      ...{ benefit: 'fixed_price', value: offer.special / 100, ...offer.terms },
+    }),
     promotion({
       ...ours,
       promotionId: 'combo',
@@ -98,13 +123,6 @@ const line = fc
         ...(typed && { unitPrice: typed / 10_000, priceLocked: true }),
       }),
   );
-const offer = fc.record({
-  cap: fc.integer({ min: 1, max: 40 }),
-  pct: fc.integer({ min: 1, max: 60 }),
-  minimum: fc.integer({ min: 1, max: 300 }),
-  comboPrice: fc.integer({ min: 3, max: 10 }),
-});
-
 it('shows the total that the sale comes to, for any cart, offers, list and way of pricing', async () => {
   await fc.assert(
     fc.asyncProperty(
@@ -186,7 +204,7 @@ it('advises a larger pack for what it saves the whole cart, whatever is on offer
       taken += 1;
       expect(roundMoney(now.total - priceSale(terms, cartWith(swap)).total)).toBe(swap.saving);
     }),
-    { numRuns: 300 },
+    { numRuns: 900 },
   );
   expect(taken).toBeGreaterThan(20);
 });

@@ -8,13 +8,16 @@ import {
   type SalePriceTerms,
 } from '../../../core/domain/sales/cart-pricing';
 import { type QuotedPrices, withQuotedPrices } from '../../../core/domain/sales/quoted-prices';
+import { diferenciaDeCorreccion } from '../../../core/domain/sales/sale-correction';
 import { promotionAmount } from '../../../core/domain/sales/sale-model';
 import type { PromotionUsageLine } from '../../../core/types/promotions';
-import type { Cart, CartLine } from './sale-draft';
+import type { Cart, CartLine, LineaOriginal } from './sale-draft';
 
 export interface CartTerms extends SalePriceTerms {
   /** Of the quotation that the sale carries out. */
   quotedPrices?: QuotedPrices;
+  /** What the customer has of the sale that the cart corrects. */
+  originales?: readonly LineaOriginal[];
   pricesIncludeIgv: boolean;
 }
 
@@ -46,13 +49,26 @@ export interface PricedSale {
 export const systemPrices = (terms: CartTerms, cart: Cart) =>
   priceCart(terms, withQuotedPrices(cart, terms.quotedPrices));
 
+/**
+ * What the system charges for each line of the cart. A correction sells what it adds by itself: goods that the customer
+ * already has keep their price and complete no combo.
+ */
+function pricesOf(terms: CartTerms, cart: Cart) {
+  const { originales, pricesIncludeIgv } = terms;
+  if (!originales) return systemPrices(terms, cart);
+  const { agregar, lugares } = diferenciaDeCorreccion(originales, cart, pricesIncludeIgv);
+  const { orderTotal, lines } = systemPrices(terms, agregar);
+  const own = cart.map(({ origen }, place) => (origen === undefined ? lines[lugares.indexOf(place)] : undefined));
+  return { orderTotal, lines: own };
+}
+
 /** A unit that the product is no longer sold in has only the price that the line brought. */
 const keepsPrice = ({ products }: CartTerms, { priceLocked, productId, unitCode }: CartLine) =>
   priceLocked || !products.get(productId)?.presentations.some((presentation) => presentation.unitCode === unitCode);
 
 /** Prices the lines that aren't locked and adds up what the customer pays. */
 export function priceSale(terms: CartTerms, given: Cart): PricedSale {
-  const { orderTotal, lines } = systemPrices(terms, given);
+  const { orderTotal, lines } = pricesOf(terms, given);
   const priced = given.map((line, index) => {
     const { listUnitPrice = line.unitPrice, ...system }: Partial<PricedCartLine> = lines[index] ?? {};
     const unitPrice = keepsPrice(terms, line) ? line.unitPrice : listUnitPrice;

@@ -2,9 +2,15 @@ import { shallowReactive } from 'vue';
 import { roundMoney } from '../../../core/domain/rounding';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
-import type { PromotionUsageLine } from '../../../core/types/promotions';
 import type { QuotationReadModel } from '../../../core/types/quotations';
-import type { OccasionalCustomer, PaymentPart, SaleLineInput, SaleReadModel } from '../../../core/types/sales';
+import type { SaleReceiptLine } from '../../../core/types/receipts';
+import type {
+  OccasionalCustomer,
+  PaymentPart,
+  SaleLine,
+  SaleLineInput,
+  SaleReadModel,
+} from '../../../core/types/sales';
 
 /** One line of a cart on the screen. */
 export interface CartLine extends Omit<SaleLineInput, 'kind' | 'entregaDiferida'> {
@@ -22,8 +28,8 @@ export type Cart = readonly Readonly<CartLine>[];
 /** The held sale that a tab edits, as the core has it. */
 export interface HeldSale {
   total: number;
-  /** What it took of promotions with a limit; its own lines may have those units again. */
-  lines: readonly PromotionUsageLine[];
+  /** What they took of promotions with a limit is theirs again. */
+  lines: readonly (SaleReceiptLine | SaleLine)[];
   /** Whoever it is for; the cashier may choose somebody else. */
   customer?: CustomerReadModel;
   occasional?: OccasionalCustomer;
@@ -115,6 +121,10 @@ export const advancePaid = ({ editingPayments }: SaleDraft) =>
 
 /** A layaway with an advance: its documents name its lines and its goods are set aside, so the lines stay. */
 export const isFrozen = (draft: SaleDraft) => advancePaid(draft) > 0;
+
+/** Of a held sale: nobody has chosen somebody else here. */
+export const keepsBuyer = ({ customer, occasional, held }: SaleDraft) =>
+  customer?.customerId === held?.customer?.customerId && occasional === held?.occasional;
 
 /** A product as it enters a cart. The cart prices it, unless `fields` brings a locked price. */
 export function cartLineOf(

@@ -4,7 +4,7 @@ import { promotion } from '../../../core/testing/promotions';
 import { stockProduct } from '../../../core/testing/selling';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
-import { usePromptState } from '../../composables/usePrompt';
+import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
 import { applyTenantConfig } from '../../composables/useTenantConfig';
 import { createTestApp } from '../../stores/testing';
 import { cartLineOf } from './sale-draft';
@@ -224,6 +224,38 @@ describe('a held sale', () => {
     expect(tabs.tabs.map(({ id }) => id)).not.toContain(sale.tabId);
   });
 
+  it('follows another till, and asks before it takes out what that one added', async () => {
+    const { held, sale } = await reopened((counter) => put(counter, 2));
+    const addElsewhere = async (quantity: number) => {
+      const other = await openSale({ editSaleId: held.saleId });
+      put(other, quantity);
+      await other.holdSale();
+      await settle();
+    };
+    const quantities = async () => (await store.getSaleById(held.saleId))?.items.map(({ quantity }) => quantity);
+
+    await addElsewhere(1);
+    expect(sale.draft.cart.map(({ quantity }) => quantity)).toEqual([2, 1]);
+    put(sale, 3);
+    await addElsewhere(4);
+    expect(sale.draft.cart.map(({ quantity }) => quantity)).toEqual([2, 1, 3]);
+    for (const [answer, kept] of [
+      [promptCancel, [2, 1, 4]],
+      [promptConfirm, [2, 1, 3]],
+    ] as const) {
+      const charging = sale.checkout();
+      await settle();
+      expect(usePromptState()).toMatchObject({ open: true, title: 'Este pedido cambió' });
+      answer();
+      await charging;
+      expect(await quantities()).toEqual(kept);
+    }
+    expect([sale.paying, sale.balance]).toEqual([true, 60]);
+    sale.onReopen();
+    await sale.checkout();
+    expect(sale.paying).toBe(true);
+  });
+
   it('takes in what was scanned while it was being read', async () => {
     const { held } = await reopened((counter) => put(counter, 2));
     const sale = await openSale();
@@ -273,6 +305,25 @@ describe('a held sale', () => {
     expect(await store.getSaleById(layaway.saleId)).toMatchObject({ status: 'voided' });
     await change(() => store.savePromotion({ ...offer, active: false }));
   });
+});
+
+it('asks for the rest of a layaway, also when another till has just taken some of it', async () => {
+  await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+  const counter = await openSale();
+  put(counter, 10);
+  await counter.checkout();
+  await counter.pay(cash(60));
+  counter.parked();
+  const editSaleId = (await lastSale())?.saleId;
+  const [sale, other] = [await openSale({ editSaleId }), await openSale({ editSaleId })];
+  await sale.checkout();
+  await other.checkout();
+  await other.pay(cash(10));
+  other.parked();
+  await settle();
+  expect([sale.paying, sale.balance]).toEqual([true, 30]);
+  await sale.pay(cash(30));
+  expect([sale.status, sale.error]).toEqual(['paid', '']);
 });
 
 it('says how to get out of a layaway that two tills were paid for', async () => {
@@ -382,6 +433,23 @@ describe('a quotation', () => {
     await sale.saveQuotation({});
     expect(sale.draft.quotation).toMatchObject({ quotationId: quotation.quotationId, priceListId: 'socios' });
   });
+
+  it('is not written over without a word once somebody else has changed it', async () => {
+    const { quotationId } = await quoted((sale) => put(sale, 2));
+    const [sale, other] = [
+      await openSale({ quotationId, editing: true }, true),
+      await openSale({ quotationId, editing: true }, true),
+    ];
+    put(other, 5);
+    expect(await other.saveQuotation({})).toBe(true);
+    put(sale, 1);
+    const saving = sale.saveQuotation({});
+    await settle();
+    expect(usePromptState()).toMatchObject({ open: true, title: 'Esta cotización cambió' });
+    promptCancel();
+    expect(await saving).toBe(false);
+    expect((await store.getQuotationById(quotationId))?.items.map(({ quantity }) => quantity)).toEqual([2, 5]);
+  });
 });
 
 it('corrects what is left of a paid sale, line by line', async () => {
@@ -404,4 +472,38 @@ it('corrects what is left of a paid sale, line by line', async () => {
   sale.draft.correccion = undefined;
   await settle();
   expect(tabs.tabs.map(({ id }) => id)).not.toContain(sale.tabId);
+});
+
+it('prices what a correction adds as the new sale will be, without the goods that the customer has', async () => {
+  await stockProduct(shop, 'leche', 20);
+  const combo = promotion({
+    ...{ tenantId: shop.tenantId, promotionId: 'desayuno', benefit: 'bundle_price', value: 15 },
+    endsAt: '2099-01-01T05:00:00.000Z',
+    bundleItems: [
+      { productId: 'arroz', quantity: 1 },
+      { productId: 'leche', quantity: 1 },
+    ],
+  });
+  await change(() => store.savePromotion(combo));
+  const counter = await openSale();
+  put(counter, 1);
+  await counter.checkout();
+  await counter.pay(cash(10));
+
+  // Where nobody may lower a price, a share of the combo would be refused once everything was typed.
+  await change(() => shop.configure({ priceOverridePolicy: 'off' }));
+  worker.role = 'supervisor';
+  const sale = await openSale({ corregirSaleId: (await lastSale())?.saleId });
+  const leche = cartLineOf(await product('leche'), 0, 1);
+  expect(sale.pricing.nudges).toEqual([]);
+  sale.draft.cart = [...sale.draft.cart, leche];
+  expect([sale.correction.diferencia, sale.pricing.total]).toEqual([10, 20]);
+  await sale.correction.pagar({ methodCode: 'cash', amount: 10 });
+  expect([sale.error, await lastSale()]).toMatchObject(['', { totals: { total: 10 } }]);
+
+  // With one more of the first the new sale has the whole combo.
+  const again = await openSale({ corregirSaleId: (await storedSales()).at(-2)?.saleId });
+  again.draft.cart = [...again.draft.cart.map((line) => ({ ...line, quantity: 2 })), leche];
+  expect(again.draft.cart.map(({ unitPrice }) => unitPrice)).toEqual([10, 7.5]);
+  await change(() => store.savePromotion({ ...combo, active: false }));
 });

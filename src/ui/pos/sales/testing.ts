@@ -7,6 +7,7 @@ import { listCatalogue } from '../../../core/use-cases/catalogue/products';
 import { createQuotation, updateQuotation } from '../../../core/use-cases/documents/quotations';
 import { getReceipt } from '../../../core/use-cases/documents/receipt-detail';
 import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
+import { corregirVenta } from '../../../core/use-cases/sales/corregir-venta';
 import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
 import { type Answers, createTestApp, openTestWindow } from '../../stores/testing';
@@ -50,6 +51,7 @@ export async function openSaleWindow(options?: TestShopOptions, answers?: Answer
     updateOpenSaleItems: (request) => updateOpenSaleItems(shop, command(request)),
     addPayment: (request) => addPaymentToSale(shop, command(request)),
     voidSale: (request) => voidSale(shop, command(request)),
+    corregirVenta: (request) => corregirVenta(shop, command(request)),
     createQuotation: (request) => createQuotation(shop, command(request)),
     updateQuotation: (request) => updateQuotation(shop, command(request)),
     getQuotation: (quotationId) => store.getQuotationById(String(quotationId)),

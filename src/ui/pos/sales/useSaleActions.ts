@@ -4,6 +4,7 @@ import type { CustomerReadModel, DeliveryLocation } from '../../../core/types/cu
 import type { QuotationDraft } from '../../../core/types/quotations';
 import type { AddPaymentCommand } from '../../../core/types/sale-commands';
 import type { PaymentInput, SaleReadModel } from '../../../core/types/sales';
+import { mayReplace } from '../../composables/saved-meanwhile';
 import type { Action } from '../../composables/useAction';
 import { confirmar } from '../../composables/usePrompt';
 import type { SupervisorAuthorization } from '../../composables/useSupervisorAuthorization';
@@ -13,7 +14,15 @@ import { autoPrintAdvanceTicket, autoPrintSaleTicket } from '../documents/auto-p
 import { tellReturnedVouchers } from '../documents/returned-vouchers';
 import { buyerIsKnown } from './buyer-document';
 import type { CobroRequest } from './cobro-request';
-import { advancePaid, clearSaleDraft, isFrozen, type SaleDraft, toSaleItems } from './sale-draft';
+import {
+  advancePaid,
+  clearSaleDraft,
+  type HeldSale,
+  isFrozen,
+  keepsBuyer,
+  type SaleDraft,
+  toSaleItems,
+} from './sale-draft';
 import type { SalePriceList } from './useSalePriceList';
 
 interface SaleContext {
@@ -69,12 +78,20 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
 
   /** The core keeps the buyer of a held sale, so it is told only of another one. */
   function newBuyer() {
-    const { customer, occasional, held } = draft;
-    if (customer?.customerId === held?.customer?.customerId && occasional === held?.occasional) return {};
+    const { customer, occasional } = draft;
+    if (keepsBuyer(draft)) return {};
     return { customerId: customer?.customerId ?? null, occasionalCustomer: occasional ?? null };
   }
 
+  /** What another till has added to a held sale meanwhile isn't taken out of it without a word. */
+  async function mayReplaceHeld({ lines }: HeldSale, saleId: string) {
+    const now = await pos.getReceipt('venta', saleId);
+    // Once it is paid or voided the core says so.
+    return now?.kind !== 'venta' || now.status !== 'open' || mayReplace(lines, now.lines, 'Este pedido');
+  }
+
   async function saveHeldSale(saleId: string): Promise<SaleReadModel | undefined> {
+    if (draft.held && !(await mayReplaceHeld(draft.held, saleId))) return undefined;
     const sale = await authorization.guard(() =>
       pos.updateOpenSaleItems({
         saleId,
@@ -225,6 +242,8 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     if (draft.cart.length === 0) return false;
     const saved = await run(async () => {
       const { quotation } = draft;
+      const now = quotation && (await pos.getQuotation(quotation.quotationId));
+      if (now && !(await mayReplace(quotation.items, now.items, 'Esta cotización'))) return false;
       const result = await authorization.guard(() => {
         // A quotation keeps the list that it was priced with.
         const priceListId = priceList.requestedId ?? draft.editingPriceListId;

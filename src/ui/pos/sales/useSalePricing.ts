@@ -63,6 +63,7 @@ export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
     nowISO: now.value,
     timeZone: config.value.timeZone,
     quotedPrices: draft.fromQuotation && quotedPricesOf(draft.fromQuotation.items),
+    originales: draft.correccion?.originales,
     pricesIncludeIgv: config.value.salePricesIncludeIgv ?? true,
   }));
   const priced = computed(() => priceSale(terms.value, draft.cart));

@@ -2,6 +2,7 @@ import { watch } from 'vue';
 import type { SaleReceipt } from '../../../core/types/receipts';
 import type { OccasionalCustomer, SaleLineInput } from '../../../core/types/sales';
 import { useCustomerDirectory } from '../../composables/customer-directory';
+import { tellTheSame } from '../../composables/saved-meanwhile';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useOperationMode } from '../../composables/useOperationMode';
 import { useReload } from '../../composables/useReload';
@@ -13,7 +14,15 @@ import { useTabsStore } from '../../tabs/useTabsStore';
 import { returnable } from '../documents/receipt/receipt-rules';
 import { usePriceData } from './price-data';
 import { askSerials } from './quoted-serials';
-import { type Cart, type CartLine, firmaDeCotizacion, type SaleDraft } from './sale-draft';
+import {
+  type Cart,
+  type CartLine,
+  firmaDeCotizacion,
+  isFrozen,
+  keepsBuyer,
+  type SaleDraft,
+  toSaleItems,
+} from './sale-draft';
 import type { SaleTab } from './sale-tab';
 import { addToCart } from './shared/add-to-cart';
 
@@ -67,6 +76,8 @@ const cartLineFrom = (line: OrderLine): CartLine => ({
   ...(line.serialNumbers?.length && { serialNumbers: line.serialNumbers }),
 });
 
+const advancesOf = ({ payments }: SaleReceipt) => payments.map(({ methodCode, amount }) => ({ methodCode, amount }));
+
 const locked = (line: CartLine): CartLine => ({ ...line, priceLocked: true });
 
 /** Fills a tab's draft from the order that it was opened for, and lets go of the tab or the order when that ends. */
@@ -97,6 +108,30 @@ export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabDat
     }
   }
   useReload(load, { areas: [], everyShow: true });
+
+  /** Another till may add to a held sale or take money for it: what nobody has touched here follows. */
+  async function follow() {
+    const { editingSaleId, held } = draft;
+    const isUntouched = () =>
+      isFrozen(draft) ||
+      (keepsBuyer(draft) && tellTheSame(toSaleItems(draft.cart), toSaleItems((held?.lines ?? []).map(cartLineFrom))));
+    if (!editingSaleId || !held || draft.sale || sale.busy || !isUntouched()) return;
+    const now = await readSale(editingSaleId, 'open');
+    if (!now || draft.held !== held || draft.sale || !isUntouched()) return;
+    if (isFrozen(draft)) {
+      // Also under its payment dialog, which asks for the rest.
+      draft.editingPayments = advancesOf(now);
+    } else if (now.payments.length > 0 || !tellTheSame(held.lines, now.lines)) {
+      draft.silenciarBorrados();
+      draft.cart = [];
+      await load();
+    }
+  }
+  const { reload: followAgain } = useReload(follow, { areas: ['sale'] });
+  watch(
+    () => draft.sale,
+    (charged) => charged || followAgain(),
+  );
 
   /** The lines come last: what they cost depends on the buyer and the price list. */
   function fill(fields: Partial<SaleDraft>, lines: () => Cart) {
@@ -179,7 +214,7 @@ export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabDat
       const buyer = await buyerOf(customerId, { name, docNumber, address });
       const fromQuotation = quotationId ? ((await pos.getQuotation(quotationId)) ?? undefined) : undefined;
       const held = { total, lines: receipt.lines, ...buyer };
-      const editingPayments = receipt.payments.map(({ methodCode, amount }) => ({ methodCode, amount }));
+      const editingPayments = advancesOf(receipt);
       const order = { editingSaleId: id, editingPriceListId: priceListId, editingPayments, held, fromQuotation };
       const lines = receipt.lines
         .filter(({ productId }) => productId)

@@ -84,6 +84,7 @@ export const purchaseOrders = recordTable<PurchaseOrderReadModel>(
     terminalId: 'text',
     createdAt: 'text',
     approvedAt: 'text',
+    calledOff: 'mark',
     status: 'text',
     items: 'json',
     totals: 'json',

@@ -15,6 +15,7 @@ const { shop, worker, push, settle } = await openSaleWindow(
   {},
   {
     listReturnableLines: () => [device(0, 'A-1'), device(1, 'B-1')],
+    devolverVenta: () => Promise.reject(new Error('Quedan 0 por devolver.')),
     findOpenCashSession: () => shop.readModelStore.findOpenCashSessionByTerminal(shop.tenantId, shop.terminalId),
     getCashSessionLedger: (sessionId) =>
       getCashSessionLedger(shop, { ...shop.as('cashier'), sessionId: String(sessionId) }),
@@ -55,4 +56,16 @@ it('tells what lies in the drawers, except to whoever counts them blind', async 
   if (session) await shop.readModelStore.saveCashSession({ ...session, openedAmounts });
   expect((await openForm('supervisor')).refund.drawerCash).toBe(90);
   expect((await openForm('cashier')).refund.drawerCash).toBeUndefined();
+});
+
+it('keeps a refusal on the screen until something else would be sent', async () => {
+  const form = await openForm('supervisor');
+  await form.submit();
+  const { paymentMethods } = await shop.configure({});
+  // As each round of synchronisation tells the window again.
+  await push({ paymentMethods: structuredClone(paymentMethods) });
+  expect(form.error).toBe('Quedan 0 por devolver.');
+  form.refund.typeFee('1');
+  await settle();
+  expect(form.error).toBe('');
 });

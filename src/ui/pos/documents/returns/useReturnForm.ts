@@ -46,10 +46,18 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
     { areas: [] },
   );
 
-  // A refusal speaks of what was sent.
-  watch([devuelto, () => refund.refunds, () => refund.fee], () => {
-    error.value = '';
+  const request = computed(() => {
+    const { refunds, fee: restockingFee } = refund;
+    const lines = devuelto.value.map(returnLineOf);
+    return { lines, refunds: refunds.length > 0 ? refunds : undefined, restockingFee };
   });
+  // A refusal speaks of what was sent. News from the core change none of it.
+  watch(
+    () => JSON.stringify(request.value),
+    () => {
+      error.value = '';
+    },
+  );
 
   /** Why it can't be registered yet, or nothing. */
   const missing = computed(() => {
@@ -67,13 +75,7 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
       const refusal = refusalOf(devuelto.value);
       if (refusal) throw new Error(refusal);
       const { refunds, fee: restockingFee } = refund;
-      const answer = await pos.devolverVenta({
-        saleId,
-        reason: note.value.trim() || undefined,
-        lines: devuelto.value.map(returnLineOf),
-        refunds: refunds.length > 0 ? refunds : undefined,
-        restockingFee,
-      });
+      const answer = await pos.devolverVenta({ ...request.value, saleId, reason: note.value.trim() || undefined });
       registered({
         ...answer,
         originalSaleId: saleId,

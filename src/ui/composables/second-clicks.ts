@@ -1,0 +1,38 @@
+import { strip } from '../tabs/tab-model';
+
+/** What lies there: a dialog with all that it covers, the open tab or the frame around it; and in it which button. */
+function placeAt(x: number, y: number) {
+  const target = document.elementFromPoint(x, y);
+  const button = target?.closest('button, a');
+  return {
+    surface: target?.closest(':has(> [aria-modal="true"])') ?? (target?.closest('.content') && strip.activeId),
+    button,
+    looks: button && `${button.className} ${button.textContent}`,
+  };
+}
+
+/**
+ * Some people press every button twice. The second press would hit whatever the first one has opened or uncovered there:
+ * it would answer a question unread, or choose a product that nobody wants. Only a button like the first takes it: of
+ * several lines that are taken out, the next comes under the cursor.
+ */
+export function keepSecondClicks() {
+  let first = { x: 0, y: 0, ...placeAt(0, 0) };
+
+  function isMeant({ clientX, clientY }: MouseEvent) {
+    const now = placeAt(first.x, first.y);
+    if (now.surface === first.surface && now.button === first.button) return true;
+    const hit = placeAt(clientX, clientY);
+    return hit.surface === first.surface && hit.looks === first.looks;
+  }
+
+  function keepToOwn(event: MouseEvent) {
+    const { type, detail, clientX: x, clientY: y } = event;
+    if (detail > 1) {
+      if (isMeant(event)) return;
+      event.stopPropagation();
+      event.preventDefault();
+    } else if (type === 'mousedown') first = { x, y, ...placeAt(x, y) };
+  }
+  for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, keepToOwn, true);
+}
