@@ -578,6 +578,15 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
         },
       },
       { name: 'compra-rapida-orden', act: (page) => press(page, 'Desde una orden de compra') },
+      {
+        name: 'compra-rapida-pedida',
+        async act(page) {
+          await press(page, 'Desde una orden de compra');
+          // The first row goes on without an order.
+          await page.getByRole('dialog').getByRole('button', { name: 'Elegir' }).nth(1).click();
+          await page.locator('.rcp__lines').evaluate((lines) => lines.scrollIntoView());
+        },
+      },
     ],
     factura: [
       { name: 'factura-elegir' },

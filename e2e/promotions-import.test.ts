@@ -198,7 +198,7 @@ test('the cards of the settings keep attributes, price lists and markdowns', asy
 
   const ladder = card('Rebaja de lo que vence');
   await ladder.getByRole('button', { name: 'Agregar escalón' }).click();
-  await ladder.getByLabel('Días para vencer').last().fill('10');
+  await page.keyboard.type('10');
   await ladder.getByLabel('Descuento sugerido').first().fill('');
   await ladder.getByRole('button', { name: 'Guardar' }).click();
   await ladder.getByText('Escalera guardada.').waitFor();
@@ -211,8 +211,8 @@ test('the cards of the settings keep attributes, price lists and markdowns', asy
 
   const attributes = card('Atributos de producto');
   await attributes.getByRole('button', { name: 'Nuevo atributo' }).click();
-  await attributes.getByLabel('Nombre').fill('Contenido neto');
-  expect(await attributes.getByLabel('Clave').inputValue()).toBe('contenido_neto');
+  await page.keyboard.type('Contenido neto');
+  await expect.poll(() => attributes.getByLabel('Clave').inputValue()).toBe('contenido_neto');
   await attributes.getByLabel('Clave').fill('Con tildé');
   await attributes.getByRole('button', { name: 'Crear atributo' }).click();
   await attributes.getByText('El código del atributo va en minúsculas').waitFor();
@@ -226,7 +226,7 @@ test('the cards of the settings keep attributes, price lists and markdowns', asy
 
   const lists = card('Listas de precios');
   await lists.getByRole('button', { name: 'Nueva lista' }).click();
-  await lists.getByLabel('Nombre').fill('Mayorista');
+  await page.keyboard.type('Mayorista');
   const agree = async (product: string, price: string) => {
     await lists.getByRole('button', { name: 'Producto', exact: true }).click();
     await page.keyboard.type(product);

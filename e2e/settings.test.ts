@@ -123,7 +123,7 @@ test('a save sends what its user changed and undoes nobody else’s change', asy
   const methods = card('Métodos de pago');
   await methods.getByLabel('Tope del cajero').first().fill('50');
   await press('Métodos de pago', '+ Agregar método');
-  await methods.getByPlaceholder('ej. yape').fill('card');
+  await page.keyboard.type('card');
   await press('Métodos de pago', 'Guardar cambios');
   await told('Métodos de pago', 'El código "card" está en dos métodos de pago.');
   await methods.getByPlaceholder('ej. yape').fill('plin');

@@ -1,3 +1,4 @@
+import { nextTick } from 'vue';
 import { takesNumber } from './watch-scans';
 
 /** Puts the cursor there. What is typed next takes the place of a number, and goes on with a text. */
@@ -14,3 +15,10 @@ export const vFocus = {
 /** Who is told that something is missing types it at once. */
 export const focusMissing = (form: HTMLElement | null) =>
   form?.querySelector<HTMLInputElement>('input[aria-required="true"]:placeholder-shown')?.focus();
+
+/** Who adds a row to a form fills it in next. */
+export async function fillAddedRow(form: HTMLElement | null, rows = 'tbody tr:has(input)') {
+  await nextTick();
+  const added = [...(form?.querySelectorAll(rows) ?? [])].at(-1);
+  focusField(added?.querySelector('input'));
+}

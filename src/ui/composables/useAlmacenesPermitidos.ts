@@ -20,3 +20,16 @@ export function useAlmacenesPermitidos() {
   onMounted(cargar);
   return { permitidos, operaEn, cargar };
 }
+
+/**
+ * Where the terminal stands, for a screen to begin with. None where the worker on shift may not operate: the screen
+ * doesn't offer that place, and the core refuses whatever is done there.
+ */
+export async function almacenPropio() {
+  const pos = usePos();
+  const [own, allowed] = await Promise.all([
+    pos.getTerminalLocationId().catch(() => ''),
+    pos.getAllowedLocations().catch(() => null),
+  ]);
+  return !allowed || allowed.includes(own) ? own : '';
+}

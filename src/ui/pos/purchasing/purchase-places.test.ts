@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest';
 import type { StorageSuggestions } from '../../../core/types/storage-suggestions';
+import type { TransferReadModel } from '../../../core/types/transfers';
 import { openPurchasingWindow } from './testing';
 import { useGuardado } from './useGuardado';
 import { useLocalDeCompra } from './useLocalDeCompra';
+import { useReceptionTray } from './useReceptionTray';
 
 let allowed: string[] | null = null;
 const asked: { siteId?: string; locationId?: string; answer: (answer: StorageSuggestions) => void }[] = [];
@@ -10,6 +12,14 @@ const { shop, settle, openScreen } = await openPurchasingWindow(
   {},
   {
     getAllowedLocations: () => allowed,
+    listTransfers: () =>
+      ['tienda', 'caja', 'puesto'].map(
+        (destinationLocationId) =>
+          ({
+            ...{ transferId: destinationLocationId, destinationLocationId, sourceLocationId: 'almacen' },
+            ...{ status: 'shipped', shippedAt: at, lines: [] },
+          }) as unknown as TransferReadModel,
+      ),
     suggestStorageLocations: (request) =>
       new Promise((answer) => {
         asked.push({ ...(request as object), answer });
@@ -42,6 +52,16 @@ it.each([
   expect(siteId.value).toBe(expected);
   const offered = places ? ['mercado'] : ['centro', 'mercado', 'loc:almacen', 'loc:tienda'];
   expect(locales.value.map((place) => place.siteId)).toEqual(offered);
+});
+
+it.each([
+  ['for this till', null, ['tienda']],
+  ['that this worker may receive, wherever the till stands', ['puesto'], ['puesto']],
+])('offers the transfers %s', async (_, places, expected) => {
+  allowed = places;
+  const tray = await openScreen('recepcion', undefined, useReceptionTray);
+  await settle();
+  expect(tray.shown.map(({ sourceId }) => sourceId)).toEqual(expected);
 });
 
 it('forgets the places of the shop chosen before, however late they come', async () => {

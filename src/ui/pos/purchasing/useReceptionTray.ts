@@ -1,5 +1,6 @@
 import { computed, proxyRefs, reactive, shallowRef } from 'vue';
 import { diaISO } from '../../composables/moments';
+import { almacenPropio, useAlmacenesPermitidos } from '../../composables/useAlmacenesPermitidos';
 import { useReload } from '../../composables/useReload';
 import { usePos } from '../../stores/pos-store';
 import { readOrdersUnderWay } from './orders-under-way';
@@ -8,6 +9,7 @@ import { filterTray, type ReceptionTrayRow, type TrayFilter, trayRows } from './
 /** The orders and transfers whose goods can be received here, and what narrows their list. */
 export function useReceptionTray() {
   const pos = usePos();
+  const { operaEn } = useAlmacenesPermitidos();
   const rows = shallowRef<readonly ReceptionTrayRow[]>([]);
   const filter = reactive<TrayFilter>({ kind: 'all', from: '', to: '', search: '', locationId: '' });
 
@@ -16,7 +18,7 @@ export function useReceptionTray() {
   async function readOwnPlace() {
     if (knowsOwnPlace) return;
     knowsOwnPlace = true;
-    filter.locationId = await pos.getTerminalLocationId().catch(() => '');
+    filter.locationId = await almacenPropio();
   }
 
   const { loading, error } = useReload(
@@ -34,7 +36,9 @@ export function useReceptionTray() {
 
   return proxyRefs({
     ...{ rows, filter, loading, error },
-    shown: computed(() => filterTray(rows.value, filter, diaISO)),
+    shown: computed(() =>
+      filterTray(rows.value, filter, diaISO).filter(({ destinationId }) => !destinationId || operaEn(destinationId)),
+    ),
     /** What is said when there is nothing to show. */
     emptyText: computed(() =>
       filter.search.trim() || filter.from || filter.to

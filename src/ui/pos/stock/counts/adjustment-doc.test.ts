@@ -8,7 +8,9 @@ import { useCountSheet } from './useCountSheet';
 import { useLooseAdjustment } from './useLooseAdjustment';
 
 const handedIn: string[] = [];
+let allowed: string[] | null = null;
 const { openScreen, knownProduct, settle, shop } = await openPurchasingWindow(undefined, {
+  getAllowedLocations: () => allowed,
   listInventoryTakes: () => shop.readModelStore.listInventoryTakes(shop.tenantId),
   getAdjustment: (adjustmentId) => shop.readModelStore.getAdjustmentById(adjustmentId as string),
   captureCount: (request) => captureCount(shop, { ...shop.as('stocker'), ...(request as CaptureCount) }),
@@ -29,6 +31,18 @@ it('hands in no goods without their serials, added with the very press that regi
   doc.loose.add({ product: phone, quantity: -1, unitCode: 'unit', conversionFactor: 1 });
   await doc.register();
   expect([doc.loose.missing(), handedIn]).toEqual(['«celular»: faltan series, una por unidad.', []]);
+});
+
+it('begins where the terminal stands, and for a worker of the warehouse there', async () => {
+  const begin = async () => {
+    const record = await openScreen('ajuste-doc', {}, () => useAdjustmentRecord());
+    await settle();
+    return [record.locationId, record.placeOptions.length];
+  };
+  expect(await begin()).toEqual(['tienda', 2]);
+  allowed = ['almacen'];
+  expect(await begin()).toEqual(['almacen', 1]);
+  allowed = null;
 });
 
 it('keeps a sheet open while its last line lacks the expiry that only the shelf tells', async () => {

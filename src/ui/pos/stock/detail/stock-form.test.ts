@@ -15,6 +15,7 @@ let product: Partial<ProductReadModel>;
 let balances: InventoryRow[];
 let origin: Partial<UnitOrigin> | null;
 let seenBefore: string[];
+let allowed: string[] | null;
 const sent: unknown[] = [];
 
 const window = await openTestWindow({
@@ -24,6 +25,7 @@ const window = await openTestWindow({
   listInventoryLayers: () => [{ locationId: 'tienda', remainingQuantity: 5 } as OpenLayerRow],
   listLocations: () => [place('tienda', 'store'), place('almacen', 'warehouse'), place('camino', 'transit')],
   getTerminalLocationId: () => 'tienda',
+  getAllowedLocations: () => allowed,
   listSuppliers: () => [],
   traceOrigin: () => origin as UnitOrigin | null,
   revisarSeries: () => seenBefore.map((serialNumber) => ({ serialNumber, ultimoAt: '2026-05-03T15:00:00.000Z' })),
@@ -61,6 +63,7 @@ beforeEach(() => {
   balances = [row('tienda', 5)];
   origin = null;
   seenBefore = [];
+  allowed = null;
   sent.length = 0;
 });
 
@@ -79,6 +82,17 @@ it('counts what is on the road, and offers only the shop’s own goods to be tak
   ]);
   await form.open('exit');
   expect(form.fields.locationId).toBe('tienda');
+});
+
+it('offers a worker of the warehouse no place where the core refuses them, wherever the terminal stands', async () => {
+  allowed = ['almacen'];
+  balances = [row('tienda', 5), row('almacen', 2)];
+  const { stock, form } = await open();
+  expect(stock.entryPlaces.map(({ locationId }) => locationId)).toEqual(['almacen']);
+  for (const mode of ['entry', 'exit'] as const) {
+    await form.open(mode);
+    expect(form.fields.locationId).toBe('almacen');
+  }
 });
 
 it('tells what an entry lacks, and brings it in net of IGV', async () => {

@@ -1,6 +1,7 @@
 import { computed, proxyRefs, shallowRef } from 'vue';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { isSystemLocation } from '../../../../core/domain/stock/location-model';
 import type { InventoryRow, OpenLayerRow, ProductLedgerView } from '../../../../core/types/inventory-views';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { ProductReadModel } from '../../../../core/types/products';
@@ -17,6 +18,8 @@ interface KnownStock {
   product: ProductReadModel | null;
   layers: readonly OpenLayerRow[];
   locations: readonly LocationReadModel[];
+  /** Where the worker on shift may operate; null for everywhere. */
+  allowed: readonly string[] | null;
 }
 
 /** One product everywhere: how much, where it lies and came from, and what happened lately. */
@@ -27,14 +30,15 @@ export function useStockDetail(productId: string) {
 
   const { error, reload } = useReload(
     async () => {
-      const [balances, ledger, product, layers, locations] = await Promise.all([
+      const [balances, ledger, product, layers, locations, allowed] = await Promise.all([
         pos.listInventory(undefined, productId),
         pos.getProductLedger(productId, LATEST_MOVEMENTS),
         pos.getProduct(productId),
         pos.listInventoryLayers(productId),
         pos.listLocations(true),
+        pos.getAllowedLocations().catch(() => null),
       ]);
-      known.value = { balances, ledger, product, layers, locations };
+      known.value = { balances, ledger, product, layers, locations, allowed };
     },
     { areas: ['inventory', 'product', 'location'] },
   );
@@ -54,6 +58,7 @@ export function useStockDetail(productId: string) {
       .map((bar) => ({ ...bar, label: placeLabel(bar.locationId), transit: inTransit.value.has(bar.locationId) }))
       .sort((one, other) => Number(one.transit) - Number(other.transit));
   });
+  const mayOperateIn = ({ locationId }: { locationId: string }) => known.value?.allowed?.includes(locationId) ?? true;
   const isSerial = computed(() => known.value?.product?.trackingMode === 'serial');
   const lots = computed(() =>
     isSerial.value ? [] : layers.value.filter(({ lotCode, expiresAt }) => lotCode || expiresAt),
@@ -70,9 +75,14 @@ export function useStockDetail(productId: string) {
     movements: computed(
       () => known.value && latestMovements(known.value.ledger, stockPorAlmacen(balances.value), MOVEMENTS_SHOWN),
     ),
+    entryPlaces: computed(() =>
+      locations.value.filter((location) => location.active && !isSystemLocation(location) && mayOperateIn(location)),
+    ),
     /** What the shop may take out by hand: suppliers' goods and those on the road are not its own to move. */
     exitPlaces: computed(() =>
-      balances.value.filter(({ ownership, locationId }) => ownership === 'owned' && !inTransit.value.has(locationId)),
+      balances.value.filter(
+        (balance) => balance.ownership === 'owned' && !inTransit.value.has(balance.locationId) && mayOperateIn(balance),
+      ),
     ),
   });
 }

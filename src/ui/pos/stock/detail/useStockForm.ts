@@ -9,6 +9,7 @@ import type { SupplierReadModel } from '../../../../core/types/suppliers';
 import { mayEnterSerials } from '../../../composables/returning-serials';
 import { serialsIn } from '../../../composables/tracked-goods';
 import { useAction } from '../../../composables/useAction';
+import { almacenPropio } from '../../../composables/useAlmacenesPermitidos';
 import { useCostDisplay } from '../../../composables/useCostDisplay';
 import { usePos } from '../../../stores/pos-store';
 import type { StockDetail } from './useStockDetail';
@@ -71,6 +72,9 @@ export function useStockForm(productId: string, stock: StockDetail) {
     };
   });
 
+  /** Where goods come in unless somebody chooses another place. */
+  const placeOfEntry = async () => (await almacenPropio()) || (stock.entryPlaces[0]?.locationId ?? '');
+
   async function open(asked: StockFormMode) {
     Object.assign(fields, emptyFields(), { locationId: '' });
     error.value = '';
@@ -78,8 +82,8 @@ export function useStockForm(productId: string, stock: StockDetail) {
     traced.value = undefined;
     mode.value = asked;
     if (asked === 'entry') {
-      const own = await pos.getTerminalLocationId().catch(() => '');
-      if (mode.value === 'entry') fields.locationId ||= own;
+      const place = await placeOfEntry();
+      if (mode.value === 'entry') fields.locationId ||= place;
       return;
     }
     fields.exitType = 'danado';
@@ -187,7 +191,7 @@ export function useStockForm(productId: string, stock: StockDetail) {
       const entering = mode.value === 'entry';
       if (entering && !(await mayEnterSerials(pos, [{ productId, serials: serials.value }]))) return;
       refuse(missingDetails());
-      const locationId = fields.locationId || (await pos.getTerminalLocationId());
+      const locationId = fields.locationId || (await placeOfEntry());
       if (toSupplier.value) await sendBack(locationId);
       else await adjust(locationId, entering ? 1 : -1);
     });

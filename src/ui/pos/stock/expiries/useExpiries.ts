@@ -10,6 +10,7 @@ import type { PromotionReadModel } from '../../../../core/types/promotions';
 import { liquidationNotice, runningLiquidation } from '../../../components/liquidation/running-liquidation';
 import type { LiquidationInput } from '../../../components/liquidation/useLiquidation';
 import { useAction } from '../../../composables/useAction';
+import { almacenPropio } from '../../../composables/useAlmacenesPermitidos';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
 import { usePos } from '../../../stores/pos-store';
@@ -43,12 +44,9 @@ export function useExpiries() {
   const search = ref('');
   /** Empty for all of them. */
   const locationId = ref('');
-  void pos
-    .getTerminalLocationId()
-    .then((own) => {
-      locationId.value ||= own;
-    })
-    .catch(() => undefined);
+  void almacenPropio().then((own) => {
+    locationId.value ||= own;
+  });
 
   const markdowns = computed(() => markdownsByLot(lots.value, promotions.value, readAt.value));
   const shown = computed(() => {

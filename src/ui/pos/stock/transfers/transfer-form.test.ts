@@ -12,10 +12,12 @@ const PLACES = [place('tienda', 'centro'), place('altillo', 'centro'), place('su
 const company: { transferMode: TransferMode } = { transferMode: 'two_step' };
 const sent: unknown[] = [];
 let ownPlace: string | Promise<string> = 'tienda';
+let allowed: string[] | null = null;
 
 const { openScreen, push, settle } = await openPurchasingWindow(undefined, {
   listLocations: () => PLACES,
   getTerminalLocationId: () => ownPlace,
+  getAllowedLocations: () => allowed,
   listSites: () => [{ siteId: 'norte', transferMode: 'one_step' }] as never,
   getTenantConfig: () => company as never,
   listStockLevels: () => ({
@@ -54,6 +56,13 @@ it.each([
   expect(form.route?.twoSteps).toBe(waits);
   company.transferMode = 'two_step';
   await push({ areaVersions: { tenant: Math.random() } });
+});
+
+it('leaves the origin open where the worker may not send from the terminal’s own place', async () => {
+  expect(form.originId).toBe('tienda');
+  allowed = ['altillo'];
+  expect((await openScreen('transferencia', undefined, useTransferForm)).originId).toBe('');
+  allowed = null;
 });
 
 it('sends only what is the shop’s own', () => {

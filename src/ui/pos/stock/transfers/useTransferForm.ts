@@ -9,6 +9,7 @@ import type { SiteReadModel } from '../../../../core/types/sites';
 import type { TransferReadModel } from '../../../../core/types/transfers';
 import type { EnteredUnit } from '../../../composables/entered-units';
 import { useAction } from '../../../composables/useAction';
+import { almacenPropio } from '../../../composables/useAlmacenesPermitidos';
 import { useReload } from '../../../composables/useReload';
 import { useStock } from '../../../composables/useStock';
 import { useStockElsewhere } from '../../../composables/useStockElsewhere';
@@ -48,7 +49,7 @@ export function useTransferForm() {
   const { error: unread } = useReload(
     async () => {
       [locations.value, sites.value] = await Promise.all([pos.listLocations(true), pos.listSites().catch(() => [])]);
-      originId.value ||= await pos.getTerminalLocationId().catch(() => '');
+      originId.value ||= await almacenPropio();
       originIsKnown.value = true;
     },
     { areas: ['location', 'site'] },
