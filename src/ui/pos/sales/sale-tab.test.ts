@@ -38,6 +38,18 @@ const storedSales = async () =>
   (await store.listSales(shop.tenantId)).sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
 const lastSale = async () => (await storedSales()).at(-1);
 
+/** Goods for 100 that the customer pays in part. */
+async function layAway(advance: number) {
+  await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+  const counter = await openSale();
+  put(counter, 10);
+  await counter.checkout();
+  await counter.pay(cash(advance));
+  expect([counter.status, counter.balance]).toEqual(['open', 100 - advance]);
+  counter.parked();
+  return (await lastSale()) ?? expect.fail('No layaway.');
+}
+
 /** Changes what the shop has or allows, as the window learns it. */
 async function change(work: () => Promise<unknown>) {
   await work();
@@ -283,15 +295,7 @@ describe('a held sale', () => {
   });
 
   it('charges a layaway what its documents say, and voids it when asked', async () => {
-    await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
-    const counter = await openSale();
-    put(counter, 10);
-    await counter.checkout();
-    await counter.pay(cash(30));
-    expect([counter.status, counter.balance]).toEqual(['open', 70]);
-    counter.parked();
-    const layaway = await lastSale();
-    if (!layaway) throw new Error('No layaway.');
+    const layaway = await layAway(30);
 
     const offer = promotion({ tenantId: shop.tenantId, endsAt: '2099-01-01', value: 50 });
     await change(() => store.savePromotion(offer));
@@ -308,13 +312,7 @@ describe('a held sale', () => {
 });
 
 it('asks for the rest of a layaway, also when another till has just taken some of it', async () => {
-  await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
-  const counter = await openSale();
-  put(counter, 10);
-  await counter.checkout();
-  await counter.pay(cash(60));
-  counter.parked();
-  const editSaleId = (await lastSale())?.saleId;
+  const { saleId: editSaleId } = await layAway(60);
   const [sale, other] = [await openSale({ editSaleId }), await openSale({ editSaleId })];
   await sale.checkout();
   await other.checkout();
@@ -327,13 +325,7 @@ it('asks for the rest of a layaway, also when another till has just taken some o
 });
 
 it('says how to get out of a layaway that two tills were paid for', async () => {
-  await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
-  const counter = await openSale();
-  put(counter, 10);
-  await counter.checkout();
-  await counter.pay(cash(60));
-  counter.parked();
-  const layaway = (await lastSale()) ?? expect.fail('No layaway.');
+  const layaway = await layAway(60);
   const elsewhere = { methodCode: 'cash', amount: 50, at: layaway.createdAt };
   await store.saveSale({ ...layaway, payments: [...layaway.payments, elsewhere] });
   const sale = await openSale({ editSaleId: layaway.saleId });
