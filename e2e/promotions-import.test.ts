@@ -199,6 +199,7 @@ test('the cards of the settings keep attributes, price lists and markdowns', asy
   const ladder = card('Rebaja de lo que vence');
   await ladder.getByRole('button', { name: 'Agregar escalón' }).click();
   await page.keyboard.type('10');
+  await page.keyboard.press('Tab');
   await ladder.getByLabel('Descuento sugerido').first().fill('');
   await ladder.getByRole('button', { name: 'Guardar' }).click();
   await ladder.getByText('Escalera guardada.').waitFor();

@@ -51,7 +51,7 @@ test('a barcode is neither a credit limit nor a least purchase, and saves nobody
     // The scanner of the next till ends its codes with nothing.
     await page.keyboard.insertText(CODES.Leche);
     await page.keyboard.press('Enter');
-    await page.getByText(`${CODES.Leche} es un código de barras, no un número.`).waitFor();
+    await isNotUsed(CODES.Leche);
     expect(await field.inputValue()).toBe('');
     // Somebody's card is scanned to know who it is, and no product is anybody.
     const document = page.getByLabel(identity);

@@ -37,6 +37,8 @@ export const stockMovements = recordTable<StockMovementReadModel>(
     valueDelta: 'number',
     grossUnitCost: 'number',
     grossValueDelta: 'number',
+    offRoad: 'json',
+    parts: 'json',
   },
   {
     indexes: [
@@ -94,9 +96,10 @@ export const inventoryLayers = recordTable<InventoryLayerReadModel>(
     costedOutQuantity: 'number',
     squaredOutQuantity: 'number',
     neverCameQuantity: 'number',
+    carriedOutQuantity: 'number',
     grossUnitCost: 'number',
     landedCostPaidDelta: 'number',
-    lateCosts: 'json',
+    costChanges: 'json',
     carriedFrom: 'text',
   },
   {
