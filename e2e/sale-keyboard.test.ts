@@ -138,6 +138,25 @@ test('a scanner that types faster than the screen draws loses nothing, up to the
   expect(await cart()).toEqual(['5 Unidad AZUCAR S/ 20.00']);
 });
 
+test('each press counts once, and a double click takes out one product', async () => {
+  await scan(ARROZ, AZUCAR, PILAS);
+  await page.keyboard.type('1234', { delay: 60 });
+  // Between digits of their own hands change one of them.
+  await page.getByLabel('Cantidad', { exact: true }).click();
+  await page.waitForTimeout(50);
+  await press('Backspace');
+  await expect.poll(() => page.getByLabel('Cantidad', { exact: true }).inputValue()).toBe('134');
+  await press('Enter');
+  await page.locator('.krow').first().getByLabel('Más').focus();
+  for (let times = 0; times < 5; times++) await press('Space');
+  await expect.poll(cart).toEqual(['6 Unidad ARROZ S/ 30.00', '1 Unidad AZUCAR S/ 4.00', '134 Unidad PILAS S/ 402.00']);
+  await page.locator('.krow').first().getByLabel('Quitar').dblclick();
+  await expect.poll(cart).toEqual(['1 Unidad AZUCAR S/ 4.00', '134 Unidad PILAS S/ 402.00']);
+  await page.locator('.krow').first().getByLabel('Más').dblclick();
+  await expect.poll(cart).toEqual(['3 Unidad AZUCAR S/ 12.00', '134 Unidad PILAS S/ 402.00']);
+  await press('F1', 'Delete', 'Delete');
+});
+
 test('a card payment gets its operation number without the mouse', async () => {
   await scan(AZUCAR);
   await press('F2');
