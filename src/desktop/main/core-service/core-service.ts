@@ -120,7 +120,7 @@ export class CoreService {
   backendUrl = '';
 
   private starting: Promise<void> | null = null;
-  private stopKeepingLog = () => {};
+  private stopKeepingLog = async () => {};
   private telling: NodeJS.Timeout | undefined;
 
   constructor(readonly options: CoreServiceOptions) {
@@ -182,12 +182,13 @@ export class CoreService {
     this.maestroLocal = null;
   }
 
-  /** The terminal closes: nothing runs on behind it. */
-  close() {
+  /** The terminal closes: nothing is written any more, and once what was being read has ended, its file stands alone. */
+  async close() {
     this.sync.stop();
-    this.heavyReader.close();
     clearTimeout(this.telling);
-    this.stopKeepingLog();
+    this.sqlite?.db.close();
+    await this.heavyReader.close();
+    await this.stopKeepingLog();
   }
 
   private readTerminalSettings() {

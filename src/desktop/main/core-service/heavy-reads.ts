@@ -150,6 +150,7 @@ export class HeavyReader {
   private last: Promise<unknown> = Promise.resolve();
   /** Stands ready for the next question: a thread takes as long to start as many reads take. */
   private spare: Worker | undefined;
+  private readonly working = new Set<Worker>();
   private closed = false;
 
   constructor(private readonly service: CoreService) {}
@@ -178,9 +179,11 @@ export class HeavyReader {
   private async inThread(file: URL, task: ThreadTask) {
     const thread = this.spare ?? new Worker(file);
     this.spare = undefined;
+    this.working.add(thread);
     try {
       return await answerOf(thread, task);
     } finally {
+      this.working.delete(thread);
       if (!this.spare && !this.closed) this.spare = this.spareThread(file);
     }
   }
@@ -196,10 +199,10 @@ export class HeavyReader {
     return thread;
   }
 
-  /** What is being read comes to its end. */
-  close() {
+  /** Nobody waits for what is being read. */
+  async close() {
     this.closed = true;
-    void this.spare?.terminate();
+    await Promise.all([this.spare, ...this.working].map((thread) => thread?.terminate()));
   }
 }
 
