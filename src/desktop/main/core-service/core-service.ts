@@ -25,6 +25,7 @@ import { CashierCacheStore } from './cashier-cache';
 import { failureText } from './failure-text';
 import { HeavyReader } from './heavy-reads';
 import { keepLogShort } from './log-keeper';
+import { PinTries } from './pin-tries';
 import { seedAtStart } from './practice';
 import { refreshCashierCache } from './shift';
 import {
@@ -95,6 +96,7 @@ export class CoreService {
   /** A locked screen was opened with a PIN that the backend hasn't confirmed yet. */
   openedOnTrust = false;
   sessionNotice = '';
+  readonly pinTries = new PinTries();
   /** Who confirmed with a PIN since the current worker signed in; nobody else's consent counts. */
   readonly confirmedAuthorizers = new Set<string>();
 

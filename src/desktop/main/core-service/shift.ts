@@ -35,7 +35,10 @@ const accepts = async (entry: CashierCacheEntry, pin: string) =>
   entry.pinHash !== null && (await verifySecret(pin, entry.pinHash));
 
 /** A PIN that the terminal itself can check lets the worker in at once; the server has the last word behind it. */
-export async function signInWorker(service: CoreService, cashierId: string, pin: string): Promise<SignInResult> {
+export const signInWorker = (service: CoreService, cashierId: string, pin: string): Promise<SignInResult> =>
+  service.pinTries.inTurn(cashierId, () => signIn(service, cashierId, pin));
+
+async function signIn(service: CoreService, cashierId: string, pin: string) {
   service.sessionNotice = '';
   const connection = connectionOf(service);
   const entry = service.cashierCache.find(cashierId);
@@ -241,7 +244,10 @@ export async function openCashOwnedByOther(service: CoreService, cashierId: stri
 }
 
 /** A manager's consent on the cashier's screen, with their own PIN. */
-export async function authorizeBySupervisor(service: CoreService, cashierId: string, pin: string) {
+export const authorizeBySupervisor = (service: CoreService, cashierId: string, pin: string) =>
+  service.pinTries.inTurn(cashierId, () => authorize(service, cashierId, pin));
+
+async function authorize(service: CoreService, cashierId: string, pin: string) {
   const entry = service.cashierCache.find(cashierId);
   if (!entry) {
     throw new Error('Ese usuario no está en la caché local. Conecta la terminal una vez para habilitar su PIN.');
