@@ -21,7 +21,7 @@ import { NOTHING_SENT } from '../sync/sync-worker';
 import { Synchronisation } from '../sync/synchronisation';
 import { readTerminalLabels } from '../sync/terminal-labels';
 import { resolveBoundLocation } from './bound-location';
-import { CashierCacheStore } from './cashier-cache';
+import { CashierCacheStore, canSignIn } from './cashier-cache';
 import { failureText } from './failure-text';
 import { HeavyReader } from './heavy-reads';
 import { keepLogShort } from './log-keeper';
@@ -202,6 +202,8 @@ export class CoreService {
     this.workspace = settings.workspace === 'practice' ? 'practice' : 'real';
     this.tenantId = tenantForWorkspace(this.realTenantId, this.workspace);
     this.backendUrl = settings.backendUrl || this.options.defaultBackendUrl;
+    // Without a PIN that the terminal knows nobody could open it again.
+    this.pantallaBloqueada = settings.locked === true && this.cashierCache.read().some(canSignIn);
   }
 
   /** Takes what the terminal itself needs from the stored configuration. */

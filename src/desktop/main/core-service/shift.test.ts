@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { hashSecret } from '../../../core/use-cases/settings/pin';
+import { openLoneTill } from '../testing/lone-till';
 import { soon } from '../testing/soon';
 import { openStaffedTill, type StaffRecord } from '../testing/staffed-till';
 
@@ -137,6 +138,22 @@ it('a locked screen pauses the shift, and somebody else may work meanwhile', asy
   expect(attended.every(({ clockOutAt }) => clockOutAt)).toBe(true);
   const clockOuts = await till.service.sqlite?.eventStore.listAttendanceEvents('bodega');
   expect(clockOuts?.filter(({ type }) => type === 'WorkerClockedOut')).toHaveLength(2);
+});
+
+it('a locked terminal is locked after a restart too, as long as somebody could open it', async () => {
+  const lockedAtStart = async () => {
+    const again = await openLoneTill(till.folder);
+    again.service.close();
+    return again.service.getSnapshot().pantallaBloqueada;
+  };
+  await till.core.signInWorker('leo', PIN);
+  expect(await lockedAtStart()).toBe(false);
+  await till.core.lockWorker();
+  expect(await lockedAtStart()).toBe(true);
+  till.service.cashierCache.write(till.service.cashierCache.read().map((worker) => ({ ...worker, pinHash: null })));
+  expect(await lockedAtStart()).toBe(false);
+  await till.core.signInWorker('sol', PIN);
+  expect(await lockedAtStart()).toBe(false);
 });
 
 it('nobody can lock a terminal at which nobody works', async () => {
