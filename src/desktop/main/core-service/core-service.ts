@@ -7,6 +7,7 @@ import { ROLE_CODES } from '../../../core/domain/roles';
 import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-methods';
 import { genericOperator } from '../../../core/domain/settings/operators';
 import { PRACTICE_SERIES, tenantForWorkspace, workspaceDisplayName } from '../../../core/domain/settings/practice';
+import { NO_WAREHOUSE } from '../../../core/domain/stock/location-model';
 import type { Actor, PermissionKey, RoleCode } from '../../../core/types/actor';
 import { AREAS } from '../../../core/types/areas';
 import type { TerminalContext } from '../../../core/types/context';
@@ -293,11 +294,7 @@ export class CoreService {
   }
 
   requireBoundLocation(): string {
-    if (!this.locationId) {
-      throw new Error(
-        'Esta terminal no tiene un almacén asignado. Ve a Almacenes, crea o elige un almacén y asígnalo a esta terminal antes de registrar stock o ventas.',
-      );
-    }
+    if (!this.locationId) throw new Error(NO_WAREHOUSE);
     this.assertLocationAllowed(
       this.locationId,
       'Tu usuario no está habilitado para operar en el almacén de esta terminal. Pídele a un supervisor que te asigne este almacén o usa otra terminal.',
