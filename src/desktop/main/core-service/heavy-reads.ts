@@ -145,6 +145,8 @@ export async function resultOf(task: ThreadTask): Promise<ThreadResult> {
   }
 }
 
+const INTERRUPTED = 'La consulta se interrumpió.';
+
 /** Does heavy reads beside the till. */
 export class HeavyReader {
   private last: Promise<unknown> = Promise.resolve();
@@ -177,6 +179,7 @@ export class HeavyReader {
   }
 
   private async inThread(file: URL, task: ThreadTask) {
+    if (this.closed) throw new Error(INTERRUPTED);
     const thread = this.spare ?? new Worker(file);
     this.spare = undefined;
     this.working.add(thread);
@@ -214,6 +217,6 @@ const answerOf = (thread: Worker, task: ThreadTask) =>
       else reject(new DomainError(result.message, result.code));
     });
     thread.once('error', reject);
-    thread.once('exit', () => reject(new Error('La consulta se interrumpió.')));
+    thread.once('exit', () => reject(new Error(INTERRUPTED)));
     thread.postMessage(task);
   });
