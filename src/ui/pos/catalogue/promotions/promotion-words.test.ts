@@ -66,6 +66,16 @@ describe('a special price', () => {
     expect(fieldsOf(redeclared, '', ZONE)).toMatchObject({ value: 3.67, fixedPriceFactor: 1, minQuantity: null });
   });
 
+  it.each([
+    // A sack of 2.5 kg is no three kilos.
+    [{ unitFactor: 1, minQuantity: 1.5 }, [1.5, 1]],
+    [{ unitFactor: 2.5, minQuantity: 1 }, [2.5, 1]],
+  ])('begins at a part of a kilo where that is meant', (minimum, from) => {
+    const cheese = { ...aProduct('Queso', 30, { sack: [2.5, 70] }), saleQuantityStep: 0.01 };
+    const { draft } = special(25, 1, minimum);
+    expect(unitRows(draft, cheese).map((row) => row.from)).toEqual(from);
+  });
+
   it('warns when nobody would ever get it', () => {
     expect(neverAppliesText(special(22, 1).rows)).toBe(
       'Con el precio por unidad, en unidad quedaría S/ 22.00 y hoy cuesta S/ 4.50: la promoción no se va a aplicar nunca, porque siempre se cobra el mejor precio para el cliente. ¿La promoción es por six-pack?',
