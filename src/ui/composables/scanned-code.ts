@@ -23,7 +23,7 @@ export const NUMBER_FIELD = { type: 'text', inputmode: 'decimal', autocomplete: 
 
 /**
  * The number with no other sign than a point before its decimals. "1,250" soles are more than a thousand, where 1,250
- * kilos are a little over one.
+ * kilos are a little over one. On the way to "12,345,678" the last comma may still part decimals.
  */
 export function withPoint(text: string, isMoney: boolean) {
   const isThousands = withThousands(text) && (isMoney || !/^\d+,\d+$/.test(text));
