@@ -1,6 +1,7 @@
 import { formatoPrecio } from '../../../../core/domain/catalogue/product-model';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
 import { roundQuantity } from '../../../../core/domain/rounding';
+import { gotPromotion, priceBeforePromotion } from '../../../../core/domain/sales/line-discounts';
 import { IGV_STANDARD_RATE } from '../../../../core/domain/tax';
 import type {
   PurchaseReceipt,
@@ -10,7 +11,7 @@ import type {
   SaleReceiptLine,
 } from '../../../../core/types/receipts';
 import { labelledTracking, type TrackedGoods } from '../../../composables/tracking-text';
-import { gotPromotion, priceBeforePromotion, unitLabel as unitOnPaper } from '../../../print/receipt-doc';
+import { unitLabel as unitOnPaper } from '../../../print/receipt-doc';
 import { inTransit } from '../goods-in-transit';
 
 /** A line of a receipt, put into the words of its table. */
