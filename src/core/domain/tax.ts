@@ -1,6 +1,6 @@
 import type { TaxAffectation } from '../types/products';
 import type { TaxRegime } from '../types/tenant-config';
-import { roundMoney, roundQuantity } from './rounding';
+import { roundMoney, roundQuantity, sumMoney } from './rounding';
 
 export const IGV_STANDARD_RATE = 0.18;
 
@@ -44,6 +44,10 @@ export function splitLineTax(
   const lineTax = roundMoney(lineAmount * rate);
   return { lineSubtotal, lineTax, lineTotal: roundMoney(lineSubtotal + lineTax) };
 }
+
+/** What a document's lines come to that bear no IGV. */
+export const untaxedAmount = (lines: readonly { lineTotal: number; taxRate?: number }[]) =>
+  sumMoney(lines.filter(({ taxRate }) => taxRate === 0).map(({ lineTotal }) => lineTotal));
 
 /** Whether the IGV paid on purchases comes back; under the other regimes it is part of the cost. */
 export const igvCreditActiveFor = (regime?: TaxRegime) => !regime || regime === 'general' || regime === 'rer';
