@@ -11,6 +11,7 @@ import type { CostVarianceReadModel } from '../../types/stock';
 import { within } from '../calendar';
 import { SERVICE_LINE_PRODUCT_ID } from '../documents/service-lines';
 import { roundMoney, roundQuantity, roundTo } from '../rounding';
+import { isPendingDelivery } from '../sales/sale-model';
 
 export interface ProfitRecords {
   sales: readonly SaleReadModel[];
@@ -33,14 +34,17 @@ export type IgvCreditAt = (at: string) => boolean;
 /** A service uses up no goods: nothing is paid for it, while goods may not know what was paid for them. */
 const isService = ({ productId }: { productId: string }) => productId === SERVICE_LINE_PRODUCT_ID;
 
-const paidFor = (line: SaleLine) => {
-  if (isService(line)) return 0;
-  return line.lineCostGross === undefined ? undefined : line.lineCostGross + (line.costDifference?.gross ?? 0);
-};
+/** Goods that the customer has still to collect lie in the stock. */
+const isStillHere = (sale: SaleReadModel, { lineCost }: SaleLine) => lineCost === undefined && isPendingDelivery(sale);
 
-function soldFigures(line: SaleLine, igvCredit: boolean): Figures {
+function paidFor(sale: SaleReadModel, line: SaleLine) {
+  if (isService(line) || isStillHere(sale, line)) return 0;
+  return line.lineCostGross === undefined ? undefined : line.lineCostGross + (line.costDifference?.gross ?? 0);
+}
+
+function soldFigures(sale: SaleReadModel, line: SaleLine, igvCredit: boolean): Figures {
   const cost = (line.lineCost ?? 0) + (line.costDifference?.net ?? 0);
-  const costGross = paidFor(line);
+  const costGross = paidFor(sale, line);
   return {
     unitsSold: line.quantity,
     revenue: igvCredit ? line.lineSubtotal : line.lineTotal,
@@ -86,10 +90,10 @@ function rowOf({ rows }: ProfitSums, { productId, sku = '', name = '' }: Named) 
   return row;
 }
 
-function addSale(sums: ProfitSums, { status, items }: SaleReadModel, igvCredit: boolean) {
-  if (status !== 'paid') return;
+function addSale(sums: ProfitSums, sale: SaleReadModel, igvCredit: boolean) {
+  if (sale.status !== 'paid') return;
   sums.saleCount += 1;
-  for (const line of items) addFigures(rowOf(sums, line), soldFigures(line, igvCredit));
+  for (const line of sale.items) addFigures(rowOf(sums, line), soldFigures(sale, line, igvCredit));
 }
 
 function addReturn(

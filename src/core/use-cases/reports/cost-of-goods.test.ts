@@ -104,6 +104,13 @@ it('what a month earned with IGV is known though goods sold before they came wen
   expect((await getProfitability(shop, 'shop')).summary).toMatchObject({ costGross: 0, cashMargin: 0 });
 });
 
+it('what a month earned with IGV is known though a customer has still to collect some goods: they cost nothing yet', async () => {
+  const shop = await shopWith([{ quantity: 10, unitCost: 5 }]);
+  await sell(shop, [units('arroz', 4)]);
+  await sell(shop, [units('arroz', 2)], {}, { entregaDiferida: true });
+  expect((await getProfitability(shop, 'shop')).summary).toMatchObject({ cost: 20, costGross: 40, cashMargin: 20 });
+});
+
 it('goods bought before the shop told that it is in the Nuevo RUS cost what was paid for them', async () => {
   const shop = await shopWith([]);
   await buy(shop);
