@@ -1,5 +1,6 @@
 import { formatoPrecio } from '../../core/domain/catalogue/product-model';
 import { unitLabel as catalogueName } from '../../core/domain/catalogue/unit-catalog';
+import type { DiscountedLine } from '../../core/domain/sales/line-discounts';
 import type { FiscalDocumentKind, FiscalDocumentStatus } from '../../core/types/fiscal';
 
 /**
@@ -67,18 +68,9 @@ export interface ReceiptPrintDoc {
   consulta?: { svg?: string; enlace?: string };
 }
 
-export interface PrintLine {
+export interface PrintLine extends DiscountedLine {
   name: string;
-  quantity: number;
   unitCode?: string;
-  unitPrice: number;
-  lineTotal: number;
-  /** Per unit, like the prices beside it. */
-  promotionDiscount?: number;
-  promotionBasePrice?: number;
-  listUnitPrice?: number;
-  /** A fraction: 0.18. */
-  taxRate?: number;
 }
 
 export interface PrintNotice {

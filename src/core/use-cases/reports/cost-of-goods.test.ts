@@ -104,6 +104,22 @@ it('what a month earned with IGV is known though goods sold before they came wen
   expect((await getProfitability(shop, 'shop')).summary).toMatchObject({ costGross: 0, cashMargin: 0 });
 });
 
+it('what a month earned with IGV is known though an earlier version sold goods that came by hand', async () => {
+  // At their mean cost, 6.00 each; the first ones had cost 5.00.
+  const shop = await shopWith([
+    { quantity: 10, unitCost: 5 },
+    { quantity: 10, unitCost: 7 },
+  ]);
+  const { saleId } = await sell(shop, [units('arroz', 4)]);
+  const sale = (await shop.readModelStore.getSaleById(saleId)) ?? expect.unreachable();
+  const items = sale.items.map(({ lineCostGross: _, ...line }) => ({ ...line, costDifference: { net: -4, gross: 0 } }));
+  await shop.readModelStore.saveSale({ ...sale, items });
+  const paid = async () => (await getProfitability(shop, 'shop')).summary.costGross;
+  expect(await paid()).toBe(23.6);
+  await shop.configure({ costMethod: 'STANDARD' });
+  expect(await paid()).toBeUndefined();
+});
+
 it('what a month earned with IGV is known though a customer has still to collect some goods: they cost nothing yet', async () => {
   const shop = await shopWith([{ quantity: 10, unitCost: 5 }]);
   await sell(shop, [units('arroz', 4)]);
