@@ -4,7 +4,6 @@ import { totalPaidOf } from '../domain/purchasing/landed-costs';
 import { roundMoney } from '../domain/rounding';
 import { effectiveLayerCost, paidLayerUnitCost } from '../domain/stock/layer-cost';
 import { uncoveredQuantity } from '../domain/stock/negative-sales';
-import { igvCreditActiveFor } from '../domain/tax';
 import type { DomainEvent } from '../types/events';
 import type { TenantConfig } from '../types/tenant-config';
 import { devolverVenta } from '../use-cases/documents/returns';
@@ -37,17 +36,14 @@ const lotOf = (which: number) => ({ lotCode: `L${which % 3}`, expiresAt: `2099-0
 
 export async function openTills(count: number, config: Partial<TenantConfig> = {}) {
   const tills: TestShop[] = [];
-  // Where the IGV of purchases doesn't come back, what is paid is the cost.
-  const defaultTaxRate = igvCreditActiveFor(config.taxRegime) ? 0.18 : 0;
   for (let n = 1; n <= count; n++) {
     const till = await createTestShop({
       terminalId: `till-0${n}`,
       config: { saleNegativePolicy: 'allow_provisional', receiptApprovalMode: 'signoff', ...config },
     });
     await openTestTill(till, `shift-${n}`);
-    await stockProduct(till, 'arroz', 0, { standardCost: 0, defaultTaxRate });
-    const traced = { trackingMode: 'lot', esPerecedero: true } as const;
-    await stockProduct(till, 'yogur', 0, { ...traced, standardCost: 0, defaultTaxRate });
+    await stockProduct(till, 'arroz', 0, { standardCost: 0 });
+    await stockProduct(till, 'yogur', 0, { trackingMode: 'lot', esPerecedero: true, standardCost: 0 });
     tills.push(till);
   }
   return tills;
@@ -202,8 +198,7 @@ const ACTIONS = {
   },
   'late price': async (deed: Deed) => {
     const reception = await receptionOf(deed, deed.till.terminalId);
-    const product = await deed.till.readModelStore.getProductById(deed.productId);
-    const price = { newUnitCost: deed.cost, newTaxRate: product?.defaultTaxRate ?? 0 };
+    const price = { newUnitCost: deed.cost, newTaxRate: 0.18 };
     await updateReceivedPurchaseItemCost(deed.till, { ...deed.who, ...reception, ...price });
   },
   'late freight': async (deed: Deed) => {
