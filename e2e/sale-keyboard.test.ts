@@ -136,6 +136,12 @@ test('a scanner that types faster than the screen draws loses nothing, up to the
   await scan('9999999999999', AZUCAR);
   await press('Enter');
   expect(await cart()).toEqual(['5 Unidad AZUCAR S/ 20.00']);
+  // With the cursor in the list of presentations, which the browser itself moves through.
+  await scan(ARROZ);
+  await page.locator('.kpend select').focus();
+  await scan(AZUCAR);
+  await press('Enter');
+  await expect.poll(cart).toEqual(['6 Unidad AZUCAR S/ 24.00', '1 Unidad ARROZ S/ 5.00']);
 });
 
 test('each press counts once, and a double click takes out one product', async () => {
