@@ -1,4 +1,5 @@
-import { normalizeText, WITHOUT_PRICE_COLUMN } from '../../../../core/domain/catalogue/import-cells';
+import { normalizeText } from '../../../../core/domain/catalogue/import-cells';
+import { WITHOUT_PRICE_COLUMN } from '../../../../core/domain/catalogue/import-titles';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import type { ImportPlan, NewValue, PlannedAttributeValue, PlannedRow } from '../../../../core/types/product-import';

@@ -53,20 +53,21 @@ function plan(records: RawRow[], context: Partial<PlanContext> = {}) {
 }
 
 /** The product after the import of these rows. */
-function imported(...records: RawRow[]) {
-  const { plan: planned, context } = plan(records);
+function imported(records: RawRow[], before = beer) {
+  const existingBySku = new Map([['BEER', { ...before, salePrice: 4.5 }]]);
+  const { plan: planned, context } = plan(records, { existingBySku });
   const [row] = planned.rows;
   if (!row) throw new Error('no rows');
   expect(planned.rows.flatMap(({ errors }) => errors)).toEqual([]);
-  return changesOfRow(row, beer, context).reduce((product, { attributes, ...changes }) => {
+  return changesOfRow(row, before, context).reduce((product, { attributes, ...changes }) => {
     const assigned = attributes?.map(({ attributeId, value = '' }) => ({ attributeId, code: attributeId, value }));
     return updateProductModel(product, { ...changes, attributes: assigned, nowISO: '' });
-  }, beer);
+  }, before);
 }
 
 describe('a row for a product that exists', () => {
   it('changes what it brings and nothing else', () => {
-    expect(imported({ SKU: 'BEER', Precio: 5 })).toEqual({
+    expect(imported([{ SKU: 'BEER', Precio: 5 }])).toEqual({
       ...beer,
       presentations: [{ ...beer.presentations[0], salePrice: 5 }, beer.presentations[1]],
     });
@@ -83,24 +84,24 @@ describe('a row for a product that exists', () => {
 
   it('leaves the other attributes, but for those that the new category lacks', () => {
     const values = (product: ProductReadModel) => product.attributes.map(({ code, value }) => [code, value]);
-    expect(values(imported({ SKU: 'BEER', brand: 'Costera' }))).toEqual([
+    expect(values(imported([{ SKU: 'BEER', brand: 'Costera' }]))).toEqual([
       ['flavour', 'Negra'],
       ['grade', '5'],
       ['brand', 'Costera'],
     ]);
-    expect(values(imported({ SKU: 'BEER', brand: 'Costera', Categoría: 'Dulces' }))).toEqual([
+    expect(values(imported([{ SKU: 'BEER', brand: 'Costera', Categoría: 'Dulces' }]))).toEqual([
       ['flavour', 'Negra'],
       ['brand', 'Costera'],
     ]);
   });
 
   it('adds units and volume prices beside the stored ones, which keep their barcodes', () => {
-    const product = imported(
+    const product = imported([
       { SKU: 'BEER' },
       { SKU: 'BEER', Unidad: 'caja', Factor: 12, Precio: 52 },
       { SKU: 'BEER', Unidad: 'saco', Factor: 24, Precio: 90 },
       { SKU: 'BEER', Unidad: 'caja', Desde: 10, Precio: 45 },
-    );
+    ]);
     expect(product.presentations.slice(1)).toEqual([
       { unitCode: 'box', conversionFactor: 12, salePrice: 52, gtin: '775012' },
       { unitCode: 'sack', conversionFactor: 24, salePrice: 90 },
@@ -112,10 +113,16 @@ describe('a row for a product that exists', () => {
   });
 
   it.each([
-    ['0', 'inafecto', 0],
-    ['18%', 'gravado', 0.18],
-  ])('with an IGV of %s is %s', (IGV, taxAffectation, defaultTaxRate) => {
-    expect(imported({ SKU: 'BEER', IGV })).toMatchObject({ taxAffectation, defaultTaxRate });
+    ['gravado', '0', 'inafecto', 0],
+    ['gravado', '18%', 'gravado', 0.18],
+    ['gravado', 'Exonerado', 'exonerado', 0],
+    ['inafecto', 'EXONERADA (0%)', 'exonerado', 0],
+    ['exonerado', 'Inafecto', 'inafecto', 0],
+    ['exonerado', 'No', 'exonerado', 0],
+    ['exonerado', 'Gravado', 'gravado', 0.18],
+  ] as const)('of a %s product with an IGV of %s makes it %s', (before, IGV, taxAffectation, defaultTaxRate) => {
+    const product = updateProductModel(beer, { taxAffectation: before, nowISO: '' });
+    expect(imported([{ SKU: 'BEER', IGV }], product)).toMatchObject({ taxAffectation, defaultTaxRate });
   });
 });
 

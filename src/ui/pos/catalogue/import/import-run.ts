@@ -96,6 +96,7 @@ const createProduct = (pos: Pos, row: PlannedRow) =>
     salePrice: row.salePrice,
     standardCost: row.standardCost,
     defaultTaxRate: row.defaultTaxRate,
+    taxAffectation: row.taxAffectation,
     gtin: row.gtin,
     extraGtins: row.extraGtins,
     presentations: row.presentations.length > 0 ? row.presentations : undefined,

@@ -10,7 +10,7 @@ export type SheetQuestion =
 
 export type SheetAnswer =
   /** The sheet is named where it isn't the first. */
-  | { is: 'read'; rows: number; sheetName?: string }
+  | { is: 'read'; rows: number; sheetName?: string; otherSheets: string[] }
   | { is: 'known' }
   /** Some of a plan's rows; more follow, and at last the rest of the plan. */
   | { is: 'rows'; rows: PlannedRow[] }

@@ -13,7 +13,7 @@ const ROWS_AT_ONCE = 500;
 /** In a row they would keep the window as busy as all at once. */
 const pause = () => new Promise((resolve) => setTimeout(resolve, 4));
 
-let sheet: ProductSheet = { titles: [], records: [] };
+let sheet: ProductSheet = { otherSheets: [], titles: [], records: [] };
 const existingBySku = new Map<string, ExistingProduct>();
 
 const tell = (answer: SheetAnswer) => postMessage(answer);
@@ -21,7 +21,8 @@ const tell = (answer: SheetAnswer) => postMessage(answer);
 async function answer(question: SheetQuestion): Promise<void> {
   if (question.ask === 'read') {
     sheet = await readProductSheet(new Uint8Array(await question.file.arrayBuffer()));
-    tell({ is: 'read', rows: sheet.records.length, sheetName: sheet.name });
+    const { name: sheetName, otherSheets, records } = sheet;
+    tell({ is: 'read', rows: records.length, sheetName, otherSheets });
   } else if (question.ask === 'write') {
     tell({ is: 'written', file: writeSheet(question.name, question.rows) });
   } else if (question.ask === 'know') {

@@ -11,12 +11,13 @@ const PRODUCTS_AT_ONCE = 1000;
 
 /** What the plan needs of a product, by its SKU. */
 function existingEntry(product: ProductReadModel): readonly [sku: string, ExistingProduct] {
-  const { productId, name, standardCost = 0, defaultTaxRate = 0, categoryId, gtin, baseUnitCode, active } = product;
+  const { productId, name, standardCost = 0, defaultTaxRate = 0, taxAffectation, categoryId, gtin } = product;
+  const { baseUnitCode, active } = product;
   const [base, ...others] = product.presentations;
   return [
     product.sku.trim().toUpperCase(),
     {
-      ...{ productId, name, standardCost, defaultTaxRate, categoryId, gtin, baseUnitCode, active },
+      ...{ productId, name, standardCost, defaultTaxRate, taxAffectation, categoryId, gtin, baseUnitCode, active },
       salePrice: base.salePrice,
       extraGtins: base.extraGtins,
       otherUnits: others.map(({ unitCode }) => unitCode),

@@ -20,8 +20,9 @@ function createImport() {
   const pos = usePos();
   const step = ref<'upload' | 'preview' | 'done'>('upload');
   const fileName = ref('');
-  /** Where the file's first sheet is empty. */
+  /** Where the file's first sheet isn't the list. */
   const sheetName = ref<string>();
+  const otherSheets = shallowRef<readonly string[]>([]);
   const plan = shallowRef<ImportPlan>();
   const approved = shallowRef<ReadonlySet<string>>(new Set());
   const updateExisting = ref(true);
@@ -77,10 +78,11 @@ function createImport() {
         const read = await spreadsheets.read(file).catch(unreadable);
         if (read.rows === 0) throw new Error('El archivo no tiene filas de datos.');
         sheetName.value = read.sheetName;
+        otherSheets.value = read.otherSheets;
         const { plan: planned } = await planNow(true).catch(unreadable);
         const { system, attributes } = planned.headerMap;
         if (Object.keys(system).length + attributes.length === 0) {
-          throw new Error('La primera fila debe ser el encabezado, con títulos como SKU, Nombre o Precio.');
+          throw new Error('No se encontraron los títulos de las columnas, como SKU, Nombre o Precio.');
         }
         show(planned);
         step.value = 'preview';
@@ -149,7 +151,7 @@ function createImport() {
   );
 
   return proxyRefs({
-    ...{ step, fileName, sheetName, plan, approved, counts, progress, outcome },
+    ...{ step, fileName, sheetName, otherSheets, plan, approved, counts, progress, outcome },
     ...{ updateExisting, costsIncludeIgv, igvCredit },
     ...{ choose, setOption, approve, run, startAgain, saveTemplate, close },
     isReading: reading.busy,
