@@ -7,7 +7,7 @@ import type { PlanContext, RawRow } from '../../../../core/types/product-import'
 import type { ProductReadModel } from '../../../../core/types/products';
 import { openTestWindow } from '../../../stores/testing';
 import { categoryCode } from './category-codes';
-import { countRows, keyOfNewValue, mayImport, rowNotes, valueKey } from './import-rows';
+import { countRows, keyOfNewValue, mayImport, rowNotes, tallyRows, valueKey } from './import-rows';
 import { importProducts } from './import-run';
 import { templateRows } from './import-template';
 import { changesOfRow } from './merged-product';
@@ -49,7 +49,8 @@ function plan(records: RawRow[], context: Partial<PlanContext> = {}) {
     ...context,
   };
   const titles = [...new Set(records.flatMap((record) => Object.keys(record)))];
-  return { plan: planImport(records, titles, full), context: full };
+  const planned = planImport(records, titles, full);
+  return { plan: { ...planned, tallies: tallyRows(planned.rows) }, context: full };
 }
 
 /** The product after the import of these rows. */
@@ -136,13 +137,13 @@ describe('a plan', () => {
     expect(planned.newValues).toHaveLength(2);
     const approved = new Set([coffee]);
     expect(planned.rows.map((row) => mayImport(row, approved))).toEqual([true, true, false]);
-    expect(countRows(planned, approved)).toEqual({ create: 2, update: 0, skip: 0, refused: 1, products: 2 });
+    expect(countRows(planned.tallies, approved)).toEqual({ create: 2, update: 0, skip: 0, refused: 1, products: 2 });
     expect(planned.rows.map((row) => rowNotes(row, approved))).toEqual(['', '', 'Valor nuevo sin aprobar: Té']);
   });
 
   it('counts what is left out as refused too', () => {
     const { plan: planned } = plan([{ SKU: 'BEER', Precio: 5 }], { updateExisting: false });
-    expect(countRows(planned, new Set())).toEqual({ create: 0, update: 0, skip: 1, refused: 1, products: 0 });
+    expect(countRows(planned.tallies, new Set())).toEqual({ create: 0, update: 0, skip: 1, refused: 1, products: 0 });
   });
 
   it('knows every title of the template', () => {
