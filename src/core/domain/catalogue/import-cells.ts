@@ -108,7 +108,7 @@ export function parseTaxRate(cell: ImportCell) {
   return rate >= 0 && rate < 1 ? rate : Number.NaN;
 }
 
-/** Neither bears IGV, but fiscal papers tell them apart. */
+/** Which of the two a cell names that bear no IGV: fiscal papers tell them apart. */
 export function namedExemption(cell: ImportCell): TaxAffectation | undefined {
   const text = normalizeText(cell);
   if (text.startsWith('exonerad')) return 'exonerado';
