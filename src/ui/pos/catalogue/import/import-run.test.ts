@@ -200,13 +200,13 @@ describe('an import', async () => {
     const outcome = await run([
       { Nombre: 'Queso', Precio: 9, Categoría: 'Lácteos', Subcategoría: 'Quesos', 'Capacidad tienda': 4 },
       { Nombre: 'Malo', Precio: 9 },
-      { Nombre: 'Arroz', Precio: 4.2, Unidad: 'kg' },
+      { Nombre: 'Arroz', Precio: 4.2, Unidad: 'kg', IGV: 'Exonerado' },
       { Nombre: 'Pan', Precio: '2 x 1' },
     ]);
     expect(created[0]).toEqual({ code: 'L-CTEOS-QUES', name: 'Quesos', parentCategoryId: 'dairy' });
     expect(created.slice(1)).toMatchObject([
       { name: 'Queso', saleQuantityStep: 1 },
-      { name: 'Arroz', saleQuantityStep: 0.01 },
+      { name: 'Arroz', saleQuantityStep: 0.01, taxAffectation: 'exonerado' },
     ]);
     expect(outcome).toEqual({
       created: 2,
