@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { UpdatePurchaseOrder } from '../../../core/types/purchase-orders';
-import { updatePurchaseOrder } from '../../../core/use-cases/purchasing/purchase-orders';
+import { approvePurchaseOrder, updatePurchaseOrder } from '../../../core/use-cases/purchasing/purchase-orders';
 import { promptCancel, usePromptState } from '../../composables/usePrompt';
 import { openPurchasingWindow } from './testing';
 import { type OrderForm, useOrderForm } from './useOrderForm';
@@ -132,6 +132,25 @@ it('replaces lines that somebody else has changed since only on purpose', async 
   await saving;
   expect((await store.getPurchaseOrderById(purchaseOrderId))?.items).toMatchObject([{ quantity: 30 }]);
   expect(form.done).toBeUndefined();
+});
+
+it('says that a colleague approved the draft meanwhile, and doesn’t ask whose lines to keep', async () => {
+  const first = await openForm();
+  first.add(entered(20, 5));
+  await first.save(false);
+  const [{ purchaseOrderId = '' } = {}] = await orders();
+  const order = await store.getPurchaseOrderById(purchaseOrderId);
+  if (!order) throw new Error('No order.');
+  const form = await openScreen('orden-compra', { purchaseOrderId }, () => useOrderForm(order));
+  const who = { ...shop.as('supervisor'), purchaseOrderId };
+  await updatePurchaseOrder(shop, { ...who, items: order.items.map((line) => ({ ...line, quantity: 30 })) });
+  await approvePurchaseOrder(shop, who);
+  void form.save(false);
+  await settle();
+  expect([usePromptState().open, form.error]).toEqual([
+    false,
+    'Solo un borrador se puede editar: una orden aprobada ya es un compromiso con el proveedor.',
+  ]);
 });
 
 it('asks about unsaved changes only while there are any', async () => {
