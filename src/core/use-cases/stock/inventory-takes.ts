@@ -4,9 +4,8 @@ import { optionalText } from '../../domain/required-text';
 import { requireLocation, requireMinimumRole } from '../../domain/roles';
 import { countedBaseQty, sourceTypeFor } from '../../domain/stock/adjustments';
 import { afterCountEvent, pendingUnidentified } from '../../domain/stock/count-capture';
-import { byBatch, countedByPlace, isPending } from '../../domain/stock/inventory-takes';
+import { byBatch, countedByPlace, isPending, needsInitialLoad } from '../../domain/stock/inventory-takes';
 import { assertAdjustableByHand } from '../../domain/stock/stock-movement-rules';
-import { isTracked } from '../../domain/stock/stock-out-plan';
 import type { Actor, CommandBase } from '../../types/actor';
 import type { AdjustmentReadModel, CountEvents, CountLine } from '../../types/adjustments';
 import type { CoreContext } from '../../types/context';
@@ -311,7 +310,7 @@ async function quantitiesToPost(
     }));
   }
 
-  if (pendingQuantity !== 0 && isTracked(product)) {
+  if (pendingQuantity !== 0 && needsInitialLoad(type, product)) {
     throw new DomainError(
       `"${name}" lleva lote o vencimiento: por ahora solo se registra en una toma de Saldo inicial.`,
     );
