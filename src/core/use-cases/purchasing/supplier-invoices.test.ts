@@ -93,6 +93,17 @@ it('the same paper is registered once while it lives; a cancelled one frees numb
   expect((await invoice({ receiptIds: [purchaseId], lines })).receiptIds).toEqual([purchaseId]);
 });
 
+it('goods received while the clock ran days ahead belong to their invoice all the same', async () => {
+  const { clock } = shop;
+  shop.clock = { nowISO: () => new Date(Date.parse(clock.nowISO()) + 3 * 86_400_000).toISOString() };
+  const purchaseId = await received();
+  shop.clock = clock;
+  const { invoiceId } = await invoice({ receiptIds: [purchaseId] });
+  expect(await receptionOf(purchaseId)).toMatchObject({ invoiceId });
+  await expect(invoice({ correlativo: '56', receiptIds: [purchaseId] })).rejects.toThrow('ya está facturada');
+  expect(await listUnbilledReceipts(shop, 'shop')).toEqual([]);
+});
+
 it('what does not match settles nothing until an administrator accepts it', async () => {
   const purchaseId = await received(10, 5);
   const { invoiceId } = await invoice({ receiptIds: [purchaseId], lines: [line(12, 5)] });

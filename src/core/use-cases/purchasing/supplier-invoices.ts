@@ -24,7 +24,7 @@ import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { comparedWith, receptionsOf } from './invoice-matches';
 import { updateReceivedPurchaseItemCost } from './reception-corrections';
-import { withItsInvoice } from './reception-ties';
+import { invoiceTies } from './reception-ties';
 import { awaitsApproval, completePurchase, enterAtProvisionalCost } from './receptions';
 
 /** Newest first. */
@@ -268,7 +268,9 @@ async function saveInvoice(
   await record(core, [event], async () => {
     const store = core.readModelStore;
     await store.saveSupplierInvoice(invoice);
-    for (const reception of receptions) await store.savePurchase(await withItsInvoice(store, reception));
+    const purchaseIds = receptions.map(({ purchaseId }) => purchaseId);
+    const tied = await invoiceTies(store, invoice.tenantId, purchaseIds);
+    for (const reception of receptions) await store.savePurchase(tied(reception));
   });
   return invoice;
 }
