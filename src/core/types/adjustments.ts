@@ -18,8 +18,15 @@ export interface CountLine {
   location?: string;
   countedBy: string;
   countedAt: string;
+  /**
+   * Stock movements that its till had booked by then though they tell a later time, since a clock was wrong. Older
+   * terminals don't tell.
+   */
+  countedAfter?: string[];
   /** When its quantity was last put right: either a new count, or what was meant at the first. */
   correctedAt?: string;
+  /** As `countedAfter`. */
+  correctedAfter?: string[];
   /** When an inventory take posted it. */
   appliedAt?: string;
   lotCode?: string;
@@ -107,7 +114,7 @@ export type CountLineInput = Omit<CountLine, 'lineId' | 'appliedAt' | keyof Coun
   Partial<Pick<CountLine, 'lineId'>>;
 
 /** Who counted a line, and when. */
-export type Counting = Pick<CountLine, 'countedBy' | 'countedAt' | 'correctedAt'>;
+export type Counting = Pick<CountLine, 'countedBy' | 'countedAt' | 'countedAfter' | 'correctedAt' | 'correctedAfter'>;
 
 export interface AdjustmentItemInput<Line = CountLineInput>
   extends Pick<AdjustmentItem, 'productId' | 'deltaBaseQty' | 'unitCost' | 'lotCode' | 'expiresAt' | 'serialNumbers'> {
