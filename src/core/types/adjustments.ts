@@ -90,6 +90,8 @@ export interface AdjustmentReadModel {
   terminalId: string;
   decidedBy?: string;
   decidedAt?: string;
+  /** Two people did, at terminals that couldn't see each other: this is how the first of them did it. */
+  registeredTwice?: true;
   rejectReason?: string;
   /** The document that this one counts again. */
   recountOf?: string;

@@ -121,6 +121,7 @@ const PROGRESS: Readonly<Record<AdjustmentStatus, number>> = {
 export function afterSaving(known: AdjustmentReadModel, saved: AdjustmentReadModel): AdjustmentReadModel {
   if (PROGRESS[saved.status] < PROGRESS[known.status]) return known;
   const postsItself = saved.status === 'registered' && !saved.takeId;
+  if (postsItself && known.status === 'registered') return firstOfTwo(known, saved);
   if (postsItself || !isCountReason(saved.reason)) return saved;
   const items = known.items.flatMap((item) => {
     const told = saved.items.find(({ productId }) => productId === item.productId);
@@ -128,4 +129,11 @@ export function afterSaving(known: AdjustmentReadModel, saved: AdjustmentReadMod
     return [{ ...told, countLines: item.countLines, unitCost: told.unitCost ?? item.unitCost }];
   });
   return { ...saved, items, unidentified: known.unidentified };
+}
+
+function firstOfTwo(known: AdjustmentReadModel, saved: AdjustmentReadModel): AdjustmentReadModel {
+  const isSame = known.decidedAt === saved.decidedAt && known.decidedBy === saved.decidedBy;
+  if (isSame) return known;
+  const [first = known] = [known, saved].sort(oldestFirst('decidedBy')).sort(oldestFirst('decidedAt'));
+  return { ...first, registeredTwice: true };
 }
