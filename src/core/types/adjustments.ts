@@ -90,7 +90,7 @@ export interface AdjustmentReadModel {
   terminalId: string;
   decidedBy?: string;
   decidedAt?: string;
-  /** Two people did, at terminals that couldn't see each other: this is how the first of them did it. */
+  /** By two people, at terminals that couldn't see each other. It stands as the first of them did it. */
   registeredTwice?: true;
   rejectReason?: string;
   /** The document that this one counts again. */

@@ -25,3 +25,15 @@ it('a delivery after the count was registered changes nothing of what it found m
   const after = { balance: 20, booked: -5, movements: [moved(-5, 11), moved(20, 13)] };
   expect(countDifference([line], after)).toBe(-5);
 });
+
+it('what was registered belongs to the count, though the clock of who counted it ran ahead', () => {
+  const line = {
+    lineId: '1',
+    quantity: 8,
+    conversionFactor: 1,
+    countedBy: 'ana',
+    countedAt: at(14),
+    appliedAt: at(12),
+  };
+  expect(countDifference([line], { balance: 8, booked: -2, movements: [] })).toBe(-2);
+});

@@ -50,8 +50,8 @@ export async function buildAdjustmentItems(
     if (isCountReason(reason)) assertCounted(name, input, requireCost && reason === 'saldo_inicial');
     else assertDelta(name, input, reason);
 
-    const isNews = input.countLines?.some(({ countedAt }) => !countedAt);
-    const countedAfter = isNews ? await bookedAhead(core, { ...actor, productId, locationId }, now) : undefined;
+    const hasNewLines = input.countLines?.some(({ countedAt }) => !countedAt);
+    const countedAfter = hasNewLines ? await bookedAhead(core, { ...actor, productId, locationId }, now) : undefined;
     const { deltaBaseQty, unitCost, lotCode, expiresAt, serialNumbers = [] } = input;
     items.set(productId, {
       productId,

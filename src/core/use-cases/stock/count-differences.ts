@@ -29,8 +29,9 @@ export async function countBesideStock({ readModelStore: store }: CoreContext, t
     bookedAt,
     /** What is left to bring. */
     async toBook({ productId, locationId, lines }: CountedPlace) {
-      const [firstCounted = ''] = lines.map(({ countedAt }) => countedAt).sort();
-      const since = await store.listStockMovementsByProductSince(tenantId, productId, firstCounted);
+      const moments = lines.flatMap(({ countedAt, correctedAt = countedAt }) => [countedAt, correctedAt]);
+      const [first = ''] = moments.sort();
+      const since = await store.listStockMovementsByProductSince(tenantId, productId, first);
       const others = since.filter(
         (movement) =>
           movement.locationId === locationId && movement.ownership === 'owned' && movement.sourceId !== sourceId,

@@ -188,17 +188,8 @@ const quantity = fc.integer({ min: 0, max: 9 });
 const step: fc.Arbitrary<Step> = fc.record({
   kind: fc.constantFrom(
     ...(['count', 'count', 'count', 'count', 'mistype', 'count again', 'count again'] as const),
-    ...([
-      'sell',
-      'sell',
-      'sell',
-      'sell a day ahead',
-      'deliver',
-      'name the box',
-      'register',
-      'register',
-      'hear',
-    ] as const),
+    ...(['sell', 'sell', 'sell', 'sell a day ahead', 'deliver'] as const),
+    ...(['name the box', 'register', 'register', 'hear'] as const),
   ),
   spot: fc.constantFrom(...SPOTS),
   quantity,
