@@ -26,14 +26,10 @@ it('a delivery after the count was registered changes nothing of what it found m
   expect(countDifference([line], after)).toBe(-5);
 });
 
-it('what was registered belongs to the count, though the clock of who counted it ran ahead', () => {
-  const line = {
-    lineId: '1',
-    quantity: 8,
-    conversionFactor: 1,
-    countedBy: 'ana',
-    countedAt: at(14),
-    appliedAt: at(12),
-  };
-  expect(countDifference([line], { balance: 8, booked: -2, movements: [] })).toBe(-2);
+it('what was registered belongs to the count, though the clocks of who counted it ran ahead', () => {
+  const counted = { conversionFactor: 1, countedBy: 'ana', appliedAt: at(12) };
+  const shelf = { ...counted, lineId: '1', quantity: 5, countedAt: at(14) };
+  const storeRoom = { ...counted, lineId: '2', quantity: 3, countedAt: at(16) };
+  // Two of ten were sold from the store room in between.
+  expect(countDifference([shelf, storeRoom], { balance: 8, booked: 0, movements: [moved(-2, 15)] })).toBe(0);
 });

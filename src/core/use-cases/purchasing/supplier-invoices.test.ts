@@ -93,12 +93,18 @@ it('the same paper is registered once while it lives; a cancelled one frees numb
   expect((await invoice({ receiptIds: [purchaseId], lines })).receiptIds).toEqual([purchaseId]);
 });
 
-it('goods received while the clock ran days ahead belong to their invoice all the same', async () => {
+it.each([
+  ['received while the clock ran days ahead', false],
+  ['that came a week after it', true],
+])('goods %s belong to their invoice, and to no other', async (_, isOlder) => {
+  const earlier = isOlder ? await invoice() : undefined;
   const { clock } = shop;
-  shop.clock = { nowISO: () => new Date(Date.parse(clock.nowISO()) + 3 * 86_400_000).toISOString() };
+  shop.clock = { nowISO: () => new Date(Date.parse(clock.nowISO()) + 7 * 86_400_000).toISOString() };
   const purchaseId = await received();
-  shop.clock = clock;
-  const { invoiceId } = await invoice({ receiptIds: [purchaseId] });
+  if (!isOlder) shop.clock = clock;
+  const { invoiceId } = earlier
+    ? await matchReceiptToInvoice(shop, { ...who, invoiceId: earlier.invoiceId, purchaseId })
+    : await invoice({ receiptIds: [purchaseId] });
   expect(await receptionOf(purchaseId)).toMatchObject({ invoiceId });
   await expect(invoice({ correlativo: '56', receiptIds: [purchaseId] })).rejects.toThrow('ya está facturada');
   expect(await listUnbilledReceipts(shop, 'shop')).toEqual([]);
