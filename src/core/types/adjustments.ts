@@ -90,6 +90,8 @@ export interface AdjustmentReadModel {
   terminalId: string;
   decidedBy?: string;
   decidedAt?: string;
+  /** The act that registered it and moved its stock. Older terminals don't tell. */
+  registrationId?: string;
   /** By two people, at terminals that couldn't see each other. It stands as the first of them did it. */
   registeredTwice?: true;
   rejectReason?: string;

@@ -131,9 +131,13 @@ export function afterSaving(known: AdjustmentReadModel, saved: AdjustmentReadMod
   return { ...saved, items, unidentified: known.unidentified };
 }
 
+/**
+ * Two people registered it at terminals that couldn't see each other: it counts once. What earlier versions registered
+ * has counted as often as they did it, and people have corrected that since.
+ */
 function firstOfTwo(known: AdjustmentReadModel, saved: AdjustmentReadModel): AdjustmentReadModel {
-  const isSame = known.decidedAt === saved.decidedAt && known.decidedBy === saved.decidedBy;
-  if (isSame) return known;
-  const [first = known] = [known, saved].sort(oldestFirst('decidedBy')).sort(oldestFirst('decidedAt'));
+  if (!known.registrationId || !saved.registrationId) return saved;
+  if (known.registrationId === saved.registrationId) return known;
+  const [first = known] = [known, saved].sort(oldestFirst('registrationId')).sort(oldestFirst('decidedAt'));
   return { ...first, registeredTwice: true };
 }

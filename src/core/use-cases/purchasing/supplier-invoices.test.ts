@@ -105,7 +105,10 @@ it.each([
   const { invoiceId } = earlier
     ? await matchReceiptToInvoice(shop, { ...who, invoiceId: earlier.invoiceId, purchaseId })
     : await invoice({ receiptIds: [purchaseId] });
-  expect(await receptionOf(purchaseId)).toMatchObject({ invoiceId });
+  const reception = (await receptionOf(purchaseId)) ?? expect.unreachable();
+  expect(reception).toMatchObject({ invoiceId });
+  // As an earlier version may have left it.
+  await shop.readModelStore.savePurchase({ ...reception, invoiceId: undefined });
   await expect(invoice({ correlativo: '56', receiptIds: [purchaseId] })).rejects.toThrow('ya está facturada');
   expect(await listUnbilledReceipts(shop, 'shop')).toEqual([]);
 });

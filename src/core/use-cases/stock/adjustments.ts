@@ -133,7 +133,7 @@ async function postAdjustmentStock(
       moved.push(...setAside);
     }
   }
-  return { adjustment: { ...adjustment, items }, moved };
+  return { adjustment: { ...adjustment, items, registrationId: core.idGenerator.nextId() }, moved };
 }
 
 type Goods = Pick<AdjustmentItem, 'lotCode' | 'expiresAt' | 'serialNumbers'> & { quantity: number };
