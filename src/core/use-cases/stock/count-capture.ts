@@ -293,12 +293,12 @@ async function countAsProduct(
   const { unitCode, conversionFactor } =
     product.presentations[presentacionDelCodigo(product, code)] ?? product.presentations[0];
   const { countedBy, countedAt = document.createdAt } = line;
-  const correctedAt = core.clock.nowISO();
-  const correctedAfter = await bookedAhead(core, { ...document, productId }, correctedAt);
-  // An older terminal doesn't tell when it was counted, and where a clock was wrong nobody knows what had moved by then:
-  // some time since.
-  const isSure = line.countedAt && !correctedAfter;
-  const counting: Counting = { countedBy, countedAt, ...(!isSure && { correctedAt, correctedAfter }) };
+  const now = core.clock.nowISO();
+  // What a wrong clock dates later may have moved before the code was counted or since: nobody knows.
+  const correctedAfter = await bookedAhead(core, { ...document, productId }, now);
+  // Neither does an older terminal tell when that was: some time since the sheet was begun.
+  const correctedAt = line.countedAt ? correctedAfter && countedAt : now;
+  const counting: Counting = { countedBy, countedAt, correctedAt, correctedAfter };
   await adoptBarcode(core, command, product, code);
   // Two managers may name it at two tills: it is still one line.
   const countLines = [{ lineId, quantity, unitCode, conversionFactor, location, ...counting }];
