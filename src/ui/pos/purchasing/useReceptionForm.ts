@@ -130,7 +130,9 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
   );
 
   const total = computed(() => roundQuantity(lines.value.reduce((sum, { quantity }) => sum + quantity, 0)));
-  const canSave = computed(() => canReceive.value && total.value > 0 && locationId.value !== '');
+  /** But for the goods. */
+  const isReady = computed(() => canReceive.value && locationId.value !== '');
+  const canSave = computed(() => isReady.value && total.value > 0);
   const missing = computed(() => site.sinAlmacen.value || missingText(lines.value));
 
   const { busy, error: refusal, run } = useAction();
@@ -189,7 +191,7 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
   return proxyRefs({
     ...{ lines, supplierId, documentNumber, source, draft, done, suppliers, storedSupplierName, ofOrder, canReceive },
     ...{ siteId: site.siteId, sites: site.opcionesLocal, storage: proxyRefs(storage) },
-    ...{ loading, busy, total, canSave, missing, isTyped, lastLotOf: lastLots.lastLotOf },
+    ...{ loading, busy, total, isReady, canSave, missing, isTyped, lastLotOf: lastLots.lastLotOf },
     canConfirm: computed(() => canSave.value && !missing.value),
     error: computed(() => refusal.value || unread.value || suppliers.error),
 
