@@ -41,6 +41,8 @@ export const STATUS_OF = from('status');
 export const PENDING_APPROVAL = from('pendingApproval');
 /** Events of which it follows whether suppliers' invoices agree with what came. */
 export const ON_PURCHASES = `aggregate_type IN ('purchase', 'purchase_order', 'supplier_invoice', 'tenant')`;
+/** Events that wait for the version that knows their kind. */
+export const PASSED_OVER = 'passed_over = 1';
 /** An order that still expects goods. */
 export const ORDER_UNDER_WAY = `${STATUS_OF} IN ('approved', 'partially_received') AND ${from('closedShort')} IS NULL`;
 /**
@@ -145,6 +147,7 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
 
   quick_outbox_pending: ['core_sync_outbox', '(tenant_id, outbox_id) WHERE dequeued_at IS NULL'],
   quick_events_purchases: ['core_events', `(tenant_id) WHERE ${ON_PURCHASES}`],
+  quick_events_passed_over: ['core_events', `(tenant_id) WHERE ${PASSED_OVER}`],
   quick_events_attendance: [
     'core_events',
     `(tenant_id, device_ts) WHERE type IN ('WorkerClockedIn', 'WorkerClockedOut')`,
