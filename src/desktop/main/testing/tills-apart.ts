@@ -19,6 +19,8 @@ export const SUPPLIERS = ['lima', 'cusco'] as const;
 
 export interface Till extends TestShop {
   stores: PullStores;
+  /** By how many seconds its clock is ahead. */
+  time: { ahead: number };
 }
 
 /** A company of two sites whose tills hear of each other only when a test lets them. Nothing is left to chance. */
@@ -49,8 +51,8 @@ export class Company {
   async openTill(): Promise<Till> {
     const number = this.tills.length + 1;
     const terminalId = `till-${number}`;
-    const ahead = (number % 2) * 90;
-    const clock = { nowISO: () => new Date(START + 1000 * (this.seconds + ahead)).toISOString() };
+    const time = { ahead: (number % 2) * 90 };
+    const clock = { nowISO: () => new Date(START + 1000 * (this.seconds + time.ahead)).toISOString() };
     const policies = { saleNegativePolicy: 'allow_provisional', paymentPolicy: 'partial_allowed' } as const;
     const shop = await createTestShop({ clock, terminalId, config: { ...policies, ...this.config } });
     await placeTwoSites(shop);
@@ -59,14 +61,14 @@ export class Company {
     const idGenerator = { nextId: () => `${terminalId}-${String(++ids).padStart(4, '0')}` };
     const { adapters } = shop;
     const stores = { ...adapters, pullCursorStore: adapters.syncPullCursorStore, ownEvents: ownEvents(adapters.db) };
-    const till = { ...shop, idGenerator, stores };
+    const till = { ...shop, idGenerator, stores, time };
     this.tills.push(till);
     return till;
   }
 
   /** Each deed has a moment of its own. */
-  pass() {
-    this.seconds += 1;
+  pass(seconds = 1) {
+    this.seconds += seconds;
   }
 
   /** The line may break in the middle of what a till tells, and of what it hears. */
