@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import { indexStatement } from './table';
 
 const from = (field: string) => `json_extract(model_json, '$.${field}')`;
-const holds = (field: string) => `instr(model_json, '"${field}":') > 0`;
+export const holds = (field: string) => `instr(model_json, '"${field}":') > 0`;
 
 /**
  * The conditions and expressions behind the quick reads. SQLite takes an index only for a query that repeats its text
