@@ -207,6 +207,8 @@ export interface SaleReadModel {
   documentNumber?: string;
   quotationId?: string;
   fiscal?: FiscalDocument;
+  /** Of a sale that two tills charged while apart: SUNAT knows the document of each. The lower number stands first. */
+  otherFiscal?: FiscalDocument[];
   /** Paid without a comprobante, as the customer asked. */
   fiscalOptOut?: boolean;
   /** Of the goods handed over so far. */

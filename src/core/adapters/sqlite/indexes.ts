@@ -12,7 +12,7 @@ export const SALE_UNDELIVERED = `status = 'paid' AND ${from('deliveryStatus')} I
 export const SALE_PROVISIONAL = `status = 'paid' AND ${holds('provisionalQuantity')}`;
 export const SALE_WITH_PROMOTION = holds('promotionId');
 export const SALE_WITH_DETRACTION = holds('detraction');
-export const SALE_WITH_LATE_DOCUMENT = `(${holds('advances')} OR ${holds('ncReversion')} OR substr(${from('fiscal.emittedAt')}, 1, 10) > substr(created_at, 1, 10))`;
+export const SALE_WITH_LATE_DOCUMENT = `(${holds('advances')} OR ${holds('otherFiscal')} OR ${holds('ncReversion')} OR substr(${from('fiscal.emittedAt')}, 1, 10) > substr(created_at, 1, 10))`;
 export const SALE_CUSTOMER = from('customerId');
 /** Codes are the shop's own; quotes in them must not end the text. */
 export const paidBy = (methodCode: string) =>
