@@ -96,7 +96,8 @@ const paymentAdded: Projector = async (store, event) => {
   // An advance taken where nobody knew yet that the sale had been paid, or paid and voided, doesn't open it again.
   const isSettled =
     known?.status === 'voided'
-      ? voidHolds({ ...known, payments }, known.voided?.paid)
+      ? // Whoever paid elsewhere may have paid for another cart.
+        voidHolds({ payments, totals: sale.totals }, known.voided?.paid)
       : known?.status === 'paid' && sale.status === 'open';
   const furthest = known && isSettled ? known : sale;
   const { items, deliveryStatus, costOfGoodsSold } = known ? furtherDelivered(known, furthest) : furthest;

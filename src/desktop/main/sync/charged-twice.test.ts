@@ -6,7 +6,7 @@ import type { FiscalDocument } from '../../../core/types/fiscal';
 import { recordFiscalDocument } from '../../../core/use-cases/documents/fiscal-results';
 import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
 import { deliverSale } from '../../../core/use-cases/sales/delivery';
-import { createSale } from '../../../core/use-cases/sales/sales';
+import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
 import { recordStockEntry } from '../../../core/use-cases/stock/stock-entries';
 import { Company, companyAt, type Till } from '../testing/tills-apart';
@@ -83,6 +83,20 @@ it.each(['first', 'second'] as const)(
     await meet(order);
     const { fiscal, otherFiscal, advances } = await saleAt(second, saleId);
     expect([fiscal?.serie, otherFiscal?.map(({ serie }) => serie), advances?.length]).toEqual(['B001', ['B002'], 1]);
+  },
+);
+
+it.each(['first', 'second'] as const)(
+  'whoever paid for one cart keeps it when another cart of the sale was paid and voided; the %s till is heard first',
+  async (order) => {
+    const { saleId, totals } = await hold();
+    await company.exchangeAll();
+    const larger = await updateOpenSaleItems(second, { ...at(second), saleId, items: [units('arroz', 8)] });
+    await pay(second, saleId, larger.totals.total);
+    await voidSale(second, { ...at(second), saleId, reason: 'No se lo llevó' });
+    await pay(first, saleId, totals.total);
+    await meet(order);
+    if (order === 'second') expect((await saleAt(second, saleId)).status).toBe('paid');
   },
 );
 
