@@ -9,7 +9,7 @@ import { deliverSale } from '../../../core/use-cases/sales/delivery';
 import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
 import { recordStockEntry } from '../../../core/use-cases/stock/stock-entries';
-import { Company, companyAt, type Till } from '../testing/tills-apart';
+import { Company, companyAt, emissionPoints, type Till } from '../testing/tills-apart';
 
 /* Two tills without a line charge one sale. SUNAT knows the boletas of both. */
 
@@ -20,9 +20,6 @@ let second: Till;
 const at = (till: Till) => ({ ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') });
 
 beforeEach(async () => {
-  const emissionPoints = [1, 2].map((series) => ({
-    ...{ series, label: `Caja ${series}`, terminalId: `till-${series}`, fiscalSeries: { boleta: `B00${series}` } },
-  }));
   company = await Company.open(2, { emissionPoints });
   [first, second] = company.tills as [Till, Till];
   const goods = { productId: 'arroz', locationId: 'tienda', quantity: 40, unitCost: 5 };

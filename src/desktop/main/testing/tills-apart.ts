@@ -17,6 +17,11 @@ export const PLACES = ['tienda', 'almacen', 'sur'] as const;
 export const PRODUCTS = ['arroz', 'leche'] as const;
 export const SUPPLIERS = ['lima', 'cusco'] as const;
 
+/** Each till numbers its boletas with a series of its own. */
+export const emissionPoints = [1, 2, 3].map((series) => ({
+  ...{ series, label: `Caja ${series}`, terminalId: `till-${series}`, fiscalSeries: { boleta: `B00${series}` } },
+}));
+
 export interface Till extends TestShop {
   stores: PullStores;
   /** By how many seconds its clock is ahead. */
