@@ -51,9 +51,7 @@ export function withFiscal<Sale extends Documents>(sale: Sale, fiscal: FiscalDoc
 const HANDED_OVER = { pending: 0, partial: 1, delivered: 2 };
 
 /** One of the two may have handed the goods over, and the other promised them for later. */
-export const furtherDelivered = (known: SaleReadModel, told: SaleReadModel) =>
+export const isFurtherDelivered = (known: SaleReadModel, told: SaleReadModel) =>
   known.status === 'paid' &&
   told.status === 'paid' &&
-  HANDED_OVER[deliveryStatusOf(known)] > HANDED_OVER[deliveryStatusOf(told)]
-    ? known
-    : told;
+  HANDED_OVER[deliveryStatusOf(known)] > HANDED_OVER[deliveryStatusOf(told)];
