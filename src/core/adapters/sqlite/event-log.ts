@@ -45,7 +45,7 @@ export interface ToldStep extends Pick<DomainEvent, 'eventId' | 'aggregateType' 
 
 /** What the host needs of the log beside the ports. */
 export interface EventLogReads {
-  /** All that the event's terminal told of its record, in the order in which it was heard. */
+  /** All that the event's terminal told of its record, in the order in which it was heard; not what waits to be followed. */
   listToldWith(event: DomainEvent): Promise<ToldStep[]>;
   /** Notes an event that can't be followed before an update: this version doesn't know its kind. */
   passOver(event: DomainEvent): Promise<void>;
@@ -104,7 +104,7 @@ export function eventLog(sql: Statements, areas: ChangedAreas): EventStore & Eve
     async listToldWith({ aggregateId, terminalId }) {
       const rows = sql.rows<Pick<EventRow, 'event_id' | 'aggregate_type' | 'type'> & { revision: number | null }>(
         `SELECT event_id, aggregate_type, type, json_extract(payload_json, '$.revision') AS revision FROM core_events
-         WHERE aggregate_id = ? AND terminal_id = ? ORDER BY rowid`,
+         WHERE aggregate_id = ? AND terminal_id = ? AND NOT ifnull(${PASSED_OVER}, 0) ORDER BY rowid`,
         aggregateId,
         terminalId,
       );

@@ -54,9 +54,10 @@ function dropOldInvoiceIdentity(db: Database) {
   }
 }
 
-/** Brings the tables of any earlier version up to date. */
-export function migrate(db: Database) {
-  const added = addMissingColumns(db);
-  if (added.includes('core_events.passed_over')) hearSharedErrandsAnew(db);
-  dropOldInvoiceIdentity(db);
-}
+/** Brings the tables of any earlier version up to date, wholly or not at all: what is missing tells what is to be done. */
+export const migrate = (db: Database) =>
+  db.transaction(() => {
+    const added = addMissingColumns(db);
+    if (added.includes('core_events.passed_over')) hearSharedErrandsAnew(db);
+    dropOldInvoiceIdentity(db);
+  })();
