@@ -38,15 +38,15 @@ const eventOf = (row: EventRow): DomainEvent => ({
   terminalId: row.terminal_id,
 });
 
-/** What one terminal told of a record, without its contents. */
-export interface ToldStep extends Pick<DomainEvent, 'eventId' | 'aggregateType' | 'type'> {
+/** What somebody told of a record, without its contents. */
+export interface ToldStep extends Pick<DomainEvent, 'eventId' | 'aggregateType' | 'type' | 'terminalId'> {
   revision?: number;
 }
 
 /** What the host needs of the log beside the ports. */
 export interface EventLogReads {
-  /** All that the event's terminal told of its record, in the order in which it was heard; not what waits to be followed. */
-  listToldWith(event: DomainEvent): Promise<ToldStep[]>;
+  /** All that was told of a record, in the order in which it was heard; not what waits to be followed. */
+  listSteps(aggregateId: string): Promise<ToldStep[]>;
   /** Notes an event that can't be followed before an update: this version doesn't know its kind. */
   passOver(event: DomainEvent): Promise<void>;
   /** In the log's order. */
@@ -101,17 +101,14 @@ export function eventLog(sql: Statements, areas: ChangedAreas): EventStore & Eve
       );
       return row?.told ?? 0;
     },
-    async listToldWith({ aggregateId, terminalId }) {
-      const rows = sql.rows<Pick<EventRow, 'event_id' | 'aggregate_type' | 'type'> & { revision: number | null }>(
-        `SELECT event_id, aggregate_type, type, json_extract(payload_json, '$.revision') AS revision FROM core_events
-         WHERE aggregate_id = ? AND terminal_id = ? AND NOT ifnull(${PASSED_OVER}, 0) ORDER BY rowid`,
+    async listSteps(aggregateId) {
+      const rows = sql.rows<Omit<ToldStep, 'revision'> & { revision: number | null }>(
+        `SELECT event_id AS eventId, aggregate_type AS aggregateType, type, terminal_id AS terminalId,
+           json_extract(payload_json, '$.revision') AS revision FROM core_events
+         WHERE aggregate_id = ? AND NOT ifnull(${PASSED_OVER}, 0) ORDER BY rowid`,
         aggregateId,
-        terminalId,
       );
-      return rows.map(({ event_id: eventId, aggregate_type: aggregateType, type, revision }) => ({
-        ...{ eventId, aggregateType, type },
-        ...(revision !== null && { revision }),
-      }));
+      return rows.map((row) => ({ ...row, revision: row.revision ?? undefined }));
     },
     async passOver({ eventId }) {
       sql.run('UPDATE core_events SET passed_over = 1 WHERE event_id = ?', eventId);
