@@ -13,6 +13,7 @@ import {
   finalizeDraftReceipt,
   recordIncompleteReceipt,
   saveDraftReceipt,
+  updateIncompletePurchaseSupplier,
 } from '../../../core/use-cases/purchasing/receptions';
 import { deleteReorderDraft, saveReorderDraft } from '../../../core/use-cases/restock/reorder-drafts';
 import { addPaymentToSale } from '../../../core/use-cases/sales/add-payment';
@@ -238,6 +239,17 @@ describe('a till whose events the backend takes in another order', () => {
       await deleteReorderDraft(first, { ...at(first), draftId });
     },
   };
+
+  it('what a till changed of a colleague’s paper isn’t done again with its own first version of it', async () => {
+    const { purchaseId } = await saveDraftReceipt(first, { ...at(first), ...DELIVERY, lines: lines(5) });
+    await company.exchangeAll();
+    const cusco = { supplierId: 'cusco', supplierName: 'Cusco' };
+    await updateIncompletePurchaseSupplier(second, { ...at(second), purchaseId, ...cusco });
+    await company.exchangeAll();
+    await saveDraftReceipt(second, { ...at(second), ...DELIVERY, purchaseId, lines: lines(6) });
+    await meet('first');
+    expect(await first.readModelStore.getPurchaseById(purchaseId)).toMatchObject({ supplierId: 'lima' });
+  });
 
   it.each(Object.entries(STORIES))('%s is the same everywhere, whichever came last', async (_, story) => {
     for (let heldBack = 0, told = 1; heldBack < told; heldBack++) {
