@@ -108,6 +108,12 @@ export const restockedStocks = (sites: readonly SiteReadModel[]): RestockedStock
     return [{ warehouseId, shopFloorId, otherIds: [shopFloorId, ...others] }];
   });
 
+/** Where the stock lies that buying counts for a warehouse. */
+export function placesCountedAt(locationId: string, sites: readonly SiteReadModel[]) {
+  const restocked = restockedStocks(sites).find(({ warehouseId }) => warehouseId === locationId);
+  return [locationId, ...(restocked?.otherIds ?? [])];
+}
+
 /** What buying reckons with. */
 export interface Supply {
   demand: ReadonlyMap<string, number>;

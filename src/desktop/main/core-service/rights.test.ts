@@ -84,7 +84,7 @@ const MAY_ASK: [RoleCode[], string][] = [
     listarDetracciones yapeAvisos yapeCelulares lookupMasterProduct searchMasterProducts estadoMaestroLocal
     listSupplierPayments listSupplierBalances listSupplierAging getSupplierStatement listOpenPurchaseOrders
     listSupplierReturns listSales listReturnableSales listReturnableLines listReturns getReturnsReport
-    getProfitability getComprobantesReport listInventory listExpiringLots listInventoryLayers
+    getProfitability getComprobantesReport listInventory listExpiringLots listInventoryLayers getStockCosts
     listStockMovements getProductLedger listStockCommitments recordStockEntry recordStockExit findBySerial
     traceOrigin getUnitHistory listSerialRegistry revisarSeries getDocumentTracking getNotifications
     setWorkspace resetPractice`,
