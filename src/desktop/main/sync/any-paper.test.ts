@@ -48,11 +48,11 @@ import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/s
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
 import { cancelTransfer, receiveTransfer } from '../../../core/use-cases/stock/transfer-arrivals';
 import { shipTransfer, transferStock } from '../../../core/use-cases/stock/transfers';
-import { Company, companyAt, emissionPoints, PLACES, PRODUCTS, type Till } from '../testing/tills-apart';
+import { at, Company, companyAt, emissionPoints, PLACES, PRODUCTS, type Till } from '../testing/tills-apart';
 
 interface Deed {
   till: Till;
-  who: ReturnType<Till['as']> & { terminalSeries: string };
+  who: ReturnType<typeof at>;
   /** Chooses among what there is. */
   one: <Found>(found: readonly Found[]) => Found | undefined;
   productId: (typeof PRODUCTS)[number];
@@ -300,7 +300,7 @@ const anyMonth = fc.record({
 type Month = typeof anyMonth extends fc.Arbitrary<infer Value> ? Value : never;
 
 async function act(till: Till, { what, pick, productId, quantity, cost, yes, locationId }: Step) {
-  const who = { ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') };
+  const who = at(till);
   const one = <Found>(found: readonly Found[]) => found[pick % Math.max(1, found.length)];
   const deed: Deed = { till, who, one, productId, quantity, cost, yes, locationId };
   // What the shop refuses changes nothing.

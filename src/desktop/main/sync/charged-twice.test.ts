@@ -9,15 +9,13 @@ import { deliverSale } from '../../../core/use-cases/sales/delivery';
 import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
 import { recordStockEntry } from '../../../core/use-cases/stock/stock-entries';
-import { Company, companyAt, emissionPoints, type Till } from '../testing/tills-apart';
+import { at, Company, companyAt, emissionPoints, type Till } from '../testing/tills-apart';
 
 /* Two tills without a line charge one sale. SUNAT knows the boletas of both. */
 
 let company: Company;
 let first: Till;
 let second: Till;
-
-const at = (till: Till) => ({ ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') });
 
 beforeEach(async () => {
   company = await Company.open(2, { emissionPoints });

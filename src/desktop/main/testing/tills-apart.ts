@@ -28,6 +28,9 @@ export interface Till extends TestShop {
   time: { ahead: number };
 }
 
+/** A supervisor at this till, which numbers papers with a series of its own. */
+export const at = (till: Till) => ({ ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') });
+
 /** A company of two sites whose tills hear of each other only when a test lets them. Nothing is left to chance. */
 export class Company {
   readonly tills: Till[] = [];
