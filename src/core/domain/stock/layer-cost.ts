@@ -1,4 +1,4 @@
-import type { InventoryLayerReadModel, LayerConsumption, StockMovementReadModel } from '../../types/stock';
+import type { CostAndPaid, InventoryLayerReadModel, LayerConsumption, StockMovementReadModel } from '../../types/stock';
 import { roundMoney, roundQuantity } from '../rounding';
 
 /** Net cost per base unit, freight and other landed costs included. */
@@ -21,15 +21,10 @@ export const paidAmountOf = (
 ) =>
   goods.grossUnitCost === undefined ? shownNet(goods.unitCost * quantity) : roundMoney(goods.grossUnitCost * quantity);
 
-/** What a landed cost adds to each base unit: as cost, and as paid with its tax. */
-export interface LandedShare {
-  cost: number;
-  paid: number;
-}
-
+/** The layer after a landed cost added its share to each base unit. */
 export const withLandedShare = (
   layer: InventoryLayerReadModel,
-  { cost, paid }: LandedShare,
+  { cost, paid }: CostAndPaid,
 ): InventoryLayerReadModel => ({
   ...layer,
   landedCostDelta: roundQuantity((layer.landedCostDelta ?? 0) + cost),
