@@ -16,7 +16,7 @@ import {
   updateReceivedPurchaseItemCost,
 } from '../use-cases/purchasing/reception-corrections';
 import { approveReceipt, recordIncompleteReceipt } from '../use-cases/purchasing/receptions';
-import { createSupplierInvoice } from '../use-cases/purchasing/supplier-invoices';
+import { cancelSupplierInvoice, createSupplierInvoice } from '../use-cases/purchasing/supplier-invoices';
 import { crearDevolucionProveedor, resolverDevolucionProveedor } from '../use-cases/restock/supplier-returns';
 import { corregirVenta } from '../use-cases/sales/corregir-venta';
 import { deliverSale } from '../use-cases/sales/delivery';
@@ -176,6 +176,12 @@ const ACTIONS = {
       totals: { subtotal, taxTotal, total: roundMoney(subtotal + taxTotal) },
     });
   },
+  /** To enter it again, perhaps at another price. */
+  'cancel invoice': async ({ till, who, which }: Deed) => {
+    const live = (await till.readModelStore.listSupplierInvoices('shop')).filter(({ status }) => status === 'posted');
+    const { invoiceId = '' } = live[which % Math.max(1, live.length)] ?? {};
+    await cancelSupplierInvoice(till, { ...who, invoiceId, reason: 'Mal digitada' });
+  },
   'send back': ({ till, who, productId, quantity }: Deed) =>
     crearDevolucionProveedor(till, {
       ...{ ...who, supplierId: 'lima', locationId: 'tienda' },
@@ -226,7 +232,7 @@ export const MONTH = [
 export const MONTH_WITH_ALL_PAPERS = [
   ...MONTH,
   ...(['exchange', 'count', 'ship', 'ship', 'ship', 'arrive', 'call back'] as const),
-  ...(['invoice', 'send back', 'send back', 'answer', 'consign'] as const),
+  ...(['invoice', 'invoice', 'cancel invoice', 'send back', 'send back', 'answer', 'consign'] as const),
 ] as const;
 
 export const stepOf = (kinds: readonly Step['kind'][], cost = fc.integer({ min: 1, max: 20 })): fc.Arbitrary<Step> =>
