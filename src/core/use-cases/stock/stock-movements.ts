@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { DomainError } from '../../domain/domain-error';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
-import { entered, takenAlong } from '../../domain/stock/late-costs';
+import { asSent, entered, takenAlong } from '../../domain/stock/late-costs';
 import { effectiveLayerCost, meanCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
 import { seriesYaEnStock } from '../../domain/stock/serials';
 import { inRotation, samePosition, type Taken, takeQuantity, takeSerials } from '../../domain/stock/stock-layers';
@@ -163,7 +163,7 @@ export const stockMovementEvent = (
     payload: {
       movement,
       balance,
-      layers,
+      layers: asSent(layers),
       consumed: consumed.map(({ layerId, quantity, serialNumbers }) => ({ layerId, quantity, serialNumbers })),
       ...(variance && { variance }),
       ...(costDifference && { costDifference }),
