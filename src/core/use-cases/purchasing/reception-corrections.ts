@@ -9,7 +9,7 @@ import {
 } from '../../domain/purchasing/purchases';
 import { optionalText } from '../../domain/required-text';
 import { requireMinimumRole } from '../../domain/roles';
-import { cameAtEstimate, leftOutOf, priceAfter } from '../../domain/stock/late-costs';
+import { cameAtEstimate, leftOutOf, priceAfter } from '../../domain/stock/line-costs';
 import { takeQuantity } from '../../domain/stock/stock-layers';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';

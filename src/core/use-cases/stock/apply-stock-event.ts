@@ -1,5 +1,6 @@
 import { roundQuantity } from '../../domain/rounding';
-import { asTold, atCostsOf, costsKnownTo, entered, settledLine, withLateCost } from '../../domain/stock/late-costs';
+import { asTold, atCostsOf, costsKnownTo, entered, withLateCost } from '../../domain/stock/late-costs';
+import { settledLine } from '../../domain/stock/line-costs';
 import { coverLine } from '../../domain/stock/negative-sales';
 import { takeQuantity, takeSerials, type Withdrawal, withdraw } from '../../domain/stock/stock-layers';
 import type { ReadModelStore } from '../../types/read-model-store';

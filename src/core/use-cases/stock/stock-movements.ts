@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 import { DomainError } from '../../domain/domain-error';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
-import { asSent, entered, takenAlong } from '../../domain/stock/late-costs';
+import { asSent, entered } from '../../domain/stock/late-costs';
 import { effectiveLayerCost, meanCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
+import { takenAlong } from '../../domain/stock/line-costs';
 import { seriesYaEnStock } from '../../domain/stock/serials';
 import { inRotation, samePosition, type Taken, takeQuantity, takeSerials } from '../../domain/stock/stock-layers';
 import {
