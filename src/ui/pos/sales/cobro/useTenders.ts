@@ -9,7 +9,7 @@ import { knownProducts } from '../../../composables/useCatalogue';
 import { useMoney } from '../../../composables/useMoney';
 import { usePos } from '../../../stores/pos-store';
 import type { CobroProps } from './cobro-props';
-import { amountIn, asOnePayment, cappedNonCash, regulatedCash, withoutChange } from './tender-split';
+import { asOnePayment, cappedNonCash, regulatedCash, tenderedIn, withoutChange } from './tender-split';
 
 /** Less than this is no difference. */
 const TOLERANCE = 0.001;
@@ -36,7 +36,7 @@ export function useTenders(props: CobroProps) {
   /** Somebody went on scanning: that product isn't in the sale. Whoever types on after that leaves it out. */
   const scanned = ref(false);
 
-  const amountOf = ({ code }: PaymentMethod) => amountIn(amounts.value[code]);
+  const amountOf = ({ code }: PaymentMethod) => tenderedIn(amounts.value[code]);
   const holders = computed(() => tenders.value.filter((tender) => amountOf(tender) > 0));
   const needingReference = computed(() => holders.value.filter(({ requiresReference }) => requiresReference));
   const withoutReference = computed(() => needingReference.value.find(({ code }) => !references.value[code]?.trim()));
