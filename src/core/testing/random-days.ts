@@ -76,10 +76,11 @@ async function ownSale({ till, which }: Deed) {
   return own[which % own.length]?.saleId ?? '';
 }
 
-/** Anybody's: two tills may count, price or invoice one delivery. */
-async function receptionOf({ till, which }: Deed) {
+/** Anybody's, or one of this till's own. */
+async function receptionOf({ till, which }: Deed, terminalId?: string) {
   const receptions = await till.readModelStore.listPurchases('shop');
-  return { purchaseId: receptions[which % receptions.length]?.purchaseId ?? '', lineIndex: 0 };
+  const chosen = receptions.filter((reception) => !terminalId || reception.terminalId === terminalId);
+  return { purchaseId: chosen[which % chosen.length]?.purchaseId ?? '', lineIndex: 0 };
 }
 
 /** Now and then a box of twelve beside them. */
@@ -124,8 +125,9 @@ const ACTIONS = {
     return recordIncompleteReceipt(till, { ...who, locationId: 'tienda', lines: [line] });
   },
   approve: async (deed: Deed) => approveReceipt(deed.till, { ...deed.who, ...(await receptionOf(deed)) }),
+  /** Two counts of one delivery that differ are left to people. */
   recount: async (deed: Deed) => {
-    const reception = await receptionOf(deed);
+    const reception = await receptionOf(deed, deed.till.terminalId);
     const recount = { newQuantity: deed.quantity, reason: 'Conteo' };
     await adjustReceiptLineQuantity(deed.till, { ...deed.who, ...reception, ...recount });
   },
