@@ -39,7 +39,7 @@ export const same = (one: KnownCost) => (other: KnownCost) => one.sourceId === o
 
 export const isPrice = ({ sourceType }: Pick<LateCost, 'sourceType'>) => sourceType === 'cost_reconciliation';
 
-/** A late cost that was in the cost of no movement yet. */
+/** A late cost that was in the cost of no movement yet. Terminals of the version before go on from what had left by then. */
 export const unmoved = (
   late: Omit<LateCost, 'had' | 'bookedOut' | 'leftSince'>,
   { costedOutQuantity = 0, neverCameQuantity }: Partial<InventoryLayerReadModel> = {},
