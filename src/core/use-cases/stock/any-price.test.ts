@@ -43,11 +43,7 @@ class Company {
   private readonly sales: { saleId: string; till: TestShop; own: Own; quantity: number }[] = [];
   private papers = 0;
 
-  constructor(readonly tills: TestShop[]) {
-    // What is told last must be known: all look at one clock.
-    let now = Date.now();
-    for (const till of tills) till.clock = { nowISO: () => new Date(now++).toISOString() };
-  }
+  constructor(readonly tills: TestShop[]) {}
 
   async receive() {
     const [till = expect.unreachable()] = this.tills;
