@@ -268,6 +268,23 @@ describe('a held sale', () => {
     expect(sale.paying).toBe(true);
   });
 
+  it('asks for what another till has added to it while the customer pays, and charges nothing for less', async () => {
+    await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+    const { held, sale } = await reopened((counter) => put(counter, 2));
+    await sale.checkout();
+    expect([sale.paying, sale.balance]).toEqual([true, 20]);
+    const other = await openSale({ editSaleId: held.saleId });
+    put(other, 1);
+    await other.holdSale();
+    await settle();
+    expect(sale.balance).toBe(30);
+    // The key was pressed while the other till was saving.
+    expect(await sale.pay(cash(20), 20)).toBe(false);
+    expect(sale.error).toContain('por pagar quedan S/ 30.00');
+    expect(await sale.pay(cash(30), 30)).toBe(true);
+    expect(await store.getSaleById(held.saleId)).toMatchObject({ status: 'paid', totals: { total: 30 } });
+  });
+
   it('takes in what was scanned while it was being read', async () => {
     const { held } = await reopened((counter) => put(counter, 2));
     const sale = await openSale();
@@ -331,6 +348,17 @@ it('says how to get out of a layaway that two tills were paid for', async () => 
   const sale = await openSale({ editSaleId: layaway.saleId });
   await sale.checkout();
   expect([sale.paying, sale.error]).toEqual([false, expect.stringContaining('anúlala, devuelve el dinero')]);
+});
+
+it('charges nothing that was meant for the price before', async () => {
+  await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+  const sale = await openSale();
+  put(sale, 2);
+  await sale.checkout();
+  await change(() => store.saveProduct({ ...arroz, presentations: [{ ...arroz.presentations[0], salePrice: 11 }] }));
+  expect([sale.paying, sale.balance]).toEqual([true, 22]);
+  expect([await sale.pay(cash(20), 20), await lastSale()]).toMatchObject([false, { status: 'voided' }]);
+  expect([await sale.pay(cash(22), 22), await lastSale()]).toMatchObject([true, { status: 'paid' }]);
 });
 
 describe('the price list', () => {
