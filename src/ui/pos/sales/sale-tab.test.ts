@@ -4,6 +4,7 @@ import { promotion } from '../../../core/testing/promotions';
 import { stockProduct } from '../../../core/testing/selling';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
+import type { PromotionReadModel } from '../../../core/types/promotions';
 import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
 import { applyTenantConfig } from '../../composables/useTenantConfig';
 import { createTestApp } from '../../stores/testing';
@@ -492,6 +493,38 @@ it('corrects what is left of a paid sale, line by line', async () => {
   sale.draft.correccion = undefined;
   await settle();
   expect(tabs.tabs.map(({ id }) => id)).not.toContain(sale.tabId);
+});
+
+it.each<[string, Partial<PromotionReadModel>, number, string | undefined, string | undefined]>([
+  ['at their usual prices', { active: false }, 1, 'S/ 20.00', 'ahorra S/ 2.00'],
+  ['one of them on offer', { value: 10 }, 1, 'S/ 19.00', 'ahorra S/ 1.00'],
+  ['cheaper apart', { value: 30 }, 1, undefined, undefined],
+  ['for the second time', { value: 10 }, 3, 'S/ 19.00', 'ahorra S/ 1.00'],
+])('promises what completing a combo saves: the goods %s', async (_, offer, rice, listPrice, saving) => {
+  await stockProduct(shop, 'leche', 20);
+  const ours = { tenantId: shop.tenantId, endsAt: '2099-01-01T05:00:00.000Z' };
+  const combo = promotion({
+    ...{ ...ours, promotionId: 'desayuno', benefit: 'bundle_price', value: 18 },
+    bundleItems: [
+      { productId: 'arroz', quantity: 1 },
+      { productId: 'leche', quantity: 1 },
+    ],
+  });
+  const onOffer = promotion({ ...ours, promotionId: 'oferta', scope: 'products', productIds: ['arroz'], ...offer });
+  await change(async () => {
+    await store.savePromotion(combo);
+    await store.savePromotion(onOffer);
+  });
+  const sale = await openSale();
+  put(sale, rice);
+  const milk = cartLineOf(await product('leche'), 0, 1);
+  if (rice > 1) sale.draft.cart = [...sale.draft.cart, milk];
+  const [nudge] = sale.pricing.nudges;
+  expect([nudge?.listPrice, nudge?.saving]).toEqual([listPrice, saving]);
+  await change(async () => {
+    await store.savePromotion({ ...combo, active: false });
+    await store.savePromotion({ ...onOffer, active: false });
+  });
 });
 
 it('prices what a correction adds as the new sale will be, without the goods that the customer has', async () => {
