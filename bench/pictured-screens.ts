@@ -368,6 +368,17 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
           await page.getByRole('dialog').waitFor();
         },
       },
+      {
+        name: 'inventario-rebajado',
+        async act(page) {
+          await page.getByRole('button', { name: 'Liquidar' }).first().click();
+          await page.getByRole('dialog').locator('.btn--coral').click();
+          await page
+            .getByText(/^Promo S/)
+            .first()
+            .waitFor();
+        },
+      },
     ],
     costos: [{ name: 'costos-ninguno' }, { data: { productId } }],
     'reporte-atributos': [
