@@ -166,8 +166,10 @@ test('a stocker counts blind, names what nobody knows, and can hand in only what
   await type('6');
   await page.getByText('«Yogur» es perecedero: falta el vencimiento').waitFor();
   expect(await page.getByRole('button', { name: 'Entregar hoja' }).isDisabled()).toBe(true);
-  await page.getByLabel('Vencimiento de Yogur').fill('2030-01-31');
-  await page.keyboard.press('Enter');
+  // As it stands on the cup; then the cursor leaves by Tab, past the button of the calendar.
+  await page.getByLabel('Vencimiento de Yogur').focus();
+  await page.keyboard.type('31 01 30');
+  for (const _ of 'ab') await page.keyboard.press('Tab');
   // Three presses are one change.
   for (const _ of 'abc') await press('Más');
 

@@ -131,7 +131,7 @@ test('a reception is found by its product, and typed lines aren’t closed away'
   await page.keyboard.press('Enter');
   // The code landed in the line's quantity, which stays a quantity.
   await expect.poll(() => page.getByLabel('Cantidad de Aceite').inputValue()).toBe('2');
-  // New in the shop, and sold with its tax from the first day.
+  // New in the shop, and sold with its tax and by weight from the first day.
   await page.keyboard.press('Enter');
   await scan('7750182000888');
   await press('Crear producto');
@@ -143,12 +143,15 @@ test('a reception is found by its product, and typed lines aren’t closed away'
   await press('Crear producto');
   await page.keyboard.type('Galleta');
   await page.keyboard.press('Tab');
+  await page.getByLabel('Unidad base').fill('kg');
   await page.getByLabel('Precio venta').fill('1.5');
   await page.keyboard.press('Enter');
   await page.getByLabel('Cantidad de Galleta').waitFor();
   const { products } = await core.listCatalogue();
   const created = products.filter(({ name }) => name.startsWith('Galleta'));
-  expect(created).toMatchObject([{ name: 'Galleta', sku: '7750182000888', taxAffectation: 'gravado' }]);
+  expect(created).toMatchObject([
+    { name: 'Galleta', sku: '7750182000888', taxAffectation: 'gravado', saleQuantityStep: 0.01 },
+  ]);
 
   await page.getByRole('tab', { selected: true }).getByLabel('Cerrar').click();
   await page.getByText('Se perderá lo que no guardaste.').waitFor();

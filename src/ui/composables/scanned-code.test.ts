@@ -16,6 +16,11 @@ it.each([
   // Of rice, a kilo and a quarter; of soles, more than a thousand.
   ['1,250', 1.25, 1250],
   ['12,50', 12.5, 12.5],
+  // A cost of less than a sol has no thousands, and one for a gram has more decimals.
+  ['0,125', 0.125, 0.125],
+  ['1,2995', 1.2995, 1.2995],
+  ['1.250', 1.25, 1.25],
+  ['0,125.50', 0, 0],
   ['1,25.00', 0, 0],
 ])('reads the commas of %s as papers write them', (text, quantity, amount) => {
   expect([numberIn(text), amountIn(text)]).toEqual([quantity, amount]);

@@ -53,9 +53,9 @@ export const catalogUnit = (code: string) => catalogByCode.get(code);
 
 export const unitLabel = (code: string) => nameByCode.get(code) ?? code;
 
-/** The smallest quantity in which a product is sold unless somebody says otherwise: what is weighed comes in any. */
+/** The smallest quantity in which a product is sold unless somebody says otherwise: what is measured comes in any. */
 export const usualSaleStep = (baseUnitCode: string) =>
-  ['weight', 'volume'].includes(catalogUnit(baseUnitCode)?.category ?? '') ? 0.01 : 1;
+  (catalogUnit(baseUnitCode)?.category ?? 'count') === 'count' ? 1 : 0.01;
 
 /** The unit's name beside a quantity: "1 caja", "3 blísteres". */
 export function unitPhrase(code: string, quantity: number) {

@@ -121,3 +121,15 @@ it('fills a new product from a card, and says what found no place', async () => 
     'No se pudo cargar envase: caja — revisa el dominio de unidad de ese atributo en Configuración → Atributos.',
   ]);
 });
+
+it('sells in parts what is measured, unless somebody chose otherwise', async () => {
+  const editor = await open({});
+  const steps = ['kg', 'box', 'l', 'm', 'g', 'gavera'].map((unit) => {
+    editor.chooseBaseUnit(unit);
+    return editor.form.saleQuantityStep;
+  });
+  expect(steps).toEqual(['0.01', '1', '0.01', '0.01', '0.01', '1']);
+  editor.form.saleQuantityStep = '0.25';
+  editor.chooseBaseUnit('kg');
+  expect(editor.form).toMatchObject({ baseUnitCode: 'kg', saleQuantityStep: '0.25' });
+});

@@ -1,5 +1,6 @@
 import { computed, nextTick, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
 import { planProductFromMaster } from '../../../../core/domain/catalogue/master-planning';
+import { usualSaleStep } from '../../../../core/domain/catalogue/unit-catalog';
 import type { MasterCard } from '../../../../core/types/master-cards';
 import type { ProductReadModel, TrackingMode } from '../../../../core/types/products';
 import { useAction } from '../../../composables/useAction';
@@ -88,6 +89,14 @@ export function useProductEditor({ productId, masterCard, duplicarDe }: ProductS
     if (categoriesById.value.get(form.subcategoryId)?.parentCategoryId !== id) form.subcategoryId = '';
   }
 
+  /** Rice by the kilo is sold as 1.5 too. Whoever has chosen another step keeps it. */
+  function chooseBaseUnit(code: string) {
+    if (form.saleQuantityStep === String(usualSaleStep(form.baseUnitCode))) {
+      form.saleQuantityStep = String(usualSaleStep(code));
+    }
+    form.baseUnitCode = code;
+  }
+
   function applyCard(card: MasterCard) {
     const { definitions } = attributes;
     const plan = planProductFromMaster(card, { definitions: definitions.value, categories: categories.value });
@@ -166,7 +175,7 @@ export function useProductEditor({ productId, masterCard, duplicarDe }: ProductS
 
   return proxyRefs({
     ...{ productId, form, categoryId, tab, newCategory, sourceName, warnings, notice, saving, error },
-    ...{ load, save, chooseCategory, generatesName },
+    ...{ load, save, chooseCategory, chooseBaseUnit, generatesName },
     isNew: !productId,
     attributes: proxyRefs(attributes),
     igvCredit: costs.igvCredit,

@@ -55,6 +55,12 @@ describe('a promotion as it is written', () => {
     expect(fieldsOf(draft, '', ZONE)).toMatchObject(stored);
   });
 
+  it('opens with the minimum that was written, 1.5 kilos too', () => {
+    const stored = { benefit: 'fixed_price', value: 25, fixedPriceFactor: 1, minQuantity: 1.5 } as const;
+    expect(read(stored).minQuantity).toBe(1.5);
+    expect(fieldsOf(read({ ...stored, fixedPriceFactor: 6, minQuantity: 8 }), '', ZONE).minQuantity).toBe(8);
+  });
+
   it('counts a combo in the units of the shop, and leaves it neither minimum nor cap', () => {
     const bundleItems = [{ productId: 'beer', quantity: 12 }];
     const draft = read({ benefit: 'bundle_price', value: 48, scope: 'products', productIds: ['beer'], bundleItems });

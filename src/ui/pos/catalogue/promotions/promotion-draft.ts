@@ -1,5 +1,5 @@
 import { addDays, utcToZonedDay, zonedDayEndUtc, zonedDayStartUtc } from '../../../../core/domain/calendar';
-import { roundMoney } from '../../../../core/domain/rounding';
+import { roundMoney, roundQuantity } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
 import type {
   PromotionBenefit,
@@ -122,7 +122,7 @@ export function draftOf(
     benefit,
     value: promotion.value,
     unitFactor,
-    minQuantity: Math.max(1, Math.round(minQuantity / unitFactor)),
+    minQuantity: Math.max(1, roundQuantity(minQuantity / unitFactor)),
     locationIds: [...promotion.locationIds],
     customerScope: promotion.customerScope ?? 'all',
     priceListIds: [...(promotion.priceListIds ?? [])],

@@ -6,7 +6,14 @@ import {
 } from '../../../../core/domain/catalogue/promotion-pricing';
 import { comboRows, comboSums, inUnit, withProduct } from './combo';
 import { fieldsOf, newPromotion, type PromotionDraft } from './promotion-draft';
-import { automaticName, exampleText, missingText, type PromotionScene, promotionText } from './promotion-words';
+import {
+  automaticName,
+  exampleText,
+  minimumText,
+  missingText,
+  type PromotionScene,
+  promotionText,
+} from './promotion-words';
 import { declaredIn, neverAppliesText, orderMinimumReach, unitRows } from './special-price';
 import { aProduct, aPromotion, byId } from './testing';
 
@@ -64,6 +71,17 @@ describe('a special price', () => {
     if (!unit) throw new Error('no rows');
     const redeclared = { ...draft, ...declaredIn(unit), minQuantity: 1 };
     expect(fieldsOf(redeclared, '', ZONE)).toMatchObject({ value: 3.67, fixedPriceFactor: 1, minQuantity: null });
+  });
+
+  it.each([
+    // A sack of 2.5 kg is no three kilos.
+    [{ unitFactor: 1, minQuantity: 1.5 }, [1.5, 1], ': 1.5 unidades. Y desde ahí'],
+    [{ unitFactor: 2.5, minQuantity: 1 }, [2.5, 1], '1 saco y 2.5 unidades son lo mismo'],
+  ])('begins at a part of a kilo where that is meant', (minimum, from, text) => {
+    const cheese = { ...aProduct('Queso', 30, { sack: [2.5, 70] }), saleQuantityStep: 0.01 };
+    const { draft } = special(25, 1, minimum);
+    expect(unitRows(draft, cheese).map((row) => row.from)).toEqual(from);
+    expect(minimumText(sceneOf(draft, cheese))).toContain(text);
   });
 
   it('warns when nobody would ever get it', () => {

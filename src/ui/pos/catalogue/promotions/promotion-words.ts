@@ -3,7 +3,7 @@ import { roundMoney } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { diaMes } from '../../../composables/moments';
 import type { ComboRow } from './combo';
-import { capOf, hasMinimum, kindOf, orderMinimumOf, type PromotionDraft } from './promotion-draft';
+import { capOf, hasMinimum, kindOf, minBaseQuantity, orderMinimumOf, type PromotionDraft } from './promotion-draft';
 import { basePriceOf, counted, countedIn, soles, theUnit } from './sold-units';
 import type { UnitRow } from './special-price';
 import { daysText } from './week-days';
@@ -140,7 +140,7 @@ export function minimumText({ draft, product }: PromotionScene) {
   if (!hasMinimum(draft)) return '«Desde 1» = desde la primera unidad. Súbelo si la promoción exige llevar varias.';
   if (!product) return `Aplica desde ${quantity} unidad(es) de cada producto alcanzado.`;
   const units = countedIn(product, quantity, draft.unitFactor);
-  const loose = counted(Math.round(quantity * draft.unitFactor), product.baseUnitCode);
+  const loose = counted(minBaseQuantity(draft), product.baseUnitCode);
   const volume = units === loose ? units : `${units} y ${loose} son lo mismo`;
   return `Cuenta el volumen, no cómo se lo lleve el cliente: ${volume}. Y desde ahí bajan TODAS las unidades, no de a paquetes — para eso está «Combo · Lleve X».`;
 }

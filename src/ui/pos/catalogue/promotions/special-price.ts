@@ -1,6 +1,6 @@
 import { promotionPriceOf } from '../../../../core/domain/catalogue/promotion-pricing';
 import { unitPhrase } from '../../../../core/domain/catalogue/unit-catalog';
-import { roundMoney } from '../../../../core/domain/rounding';
+import { roundMoney, roundQuantity } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { hasMinimum, orderMinimumOf, type PromotionDraft } from './promotion-draft';
 import { counted, presentationOf, soles, unitCodeOf } from './sold-units';
@@ -15,6 +15,8 @@ export interface UnitRow {
   promo: number;
   /** The minimum, in this unit. */
   from: number;
+  /** Sold by weight or measure: the minimum may be 1.5. */
+  inParts: boolean;
   /** The price was written for this unit; those of the others follow from it. */
   declared: boolean;
 }
@@ -22,14 +24,16 @@ export interface UnitRow {
 export function unitRows(draft: PromotionDraft, product: ProductReadModel): UnitRow[] {
   const { benefit, unitFactor } = draft;
   const promotion = { benefit, value: Number(draft.value) || 0, fixedPriceFactor: unitFactor };
-  return product.presentations.map(({ unitCode, conversionFactor: factor, salePrice: today }) => ({
-    unitCode,
-    factor,
-    today,
-    promo: promotionPriceOf(promotion, today, factor),
-    from: Math.max(1, Math.round(((Number(draft.minQuantity) || 0) * unitFactor) / factor)),
-    declared: factor === unitFactor,
-  }));
+  return product.presentations.map(({ unitCode, conversionFactor: factor, salePrice: today }) => {
+    const declared = factor === unitFactor;
+    const inParts = factor === 1 && (product.saleQuantityStep ?? 1) < 1;
+    const from = ((Number(draft.minQuantity) || 0) * unitFactor) / factor;
+    return {
+      ...{ unitCode, factor, today, declared, inParts },
+      promo: promotionPriceOf(promotion, today, factor),
+      from: Math.max(1, declared || inParts ? roundQuantity(from) : Math.round(from)),
+    };
+  });
 }
 
 /** Price and minimum as this row shows them: from now on they are meant in its unit. */

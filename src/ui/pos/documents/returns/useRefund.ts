@@ -9,7 +9,7 @@ import type { SaleReceipt } from '../../../../core/types/receipts';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { usePos } from '../../../stores/pos-store';
 import { useBlindCount } from '../../cash/useShift';
-import { type AmountTexts, amountIn, cappedNonCash, regulatedCash } from '../../sales/cobro/tender-split';
+import { type AmountTexts, cappedNonCash, regulatedCash, tenderedIn } from '../../sales/cobro/tender-split';
 import { creditTotalOf, type Devuelto } from './return-portions';
 import { useRefundLabels } from './return-texts';
 
@@ -57,7 +57,7 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
     const proposed = cargoPorReposicion(parts, config.value.restockingFeePolicy);
     return proposed > CLOSE ? proposed.toFixed(2) : '';
   });
-  const fee = computed(() => amountIn(feeText.value));
+  const fee = computed(() => tenderedIn(feeText.value));
   const toRefund = computed(() => Math.max(0, roundMoney(credit.value - fee.value)));
 
   const creditCodes = computed(() => creditMethodCodes(pos.paymentMethods));
@@ -94,7 +94,7 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
 
   const refunds = computed(() =>
     methods.value
-      .map(({ code: methodCode }) => ({ methodCode, amount: amountIn(amounts.value[methodCode]) }))
+      .map(({ code: methodCode }) => ({ methodCode, amount: tenderedIn(amounts.value[methodCode]) }))
       .filter(({ amount }) => amount > 0),
   );
   const refunded = computed(() => sumMoney(refunds.value.map(({ amount }) => amount)));

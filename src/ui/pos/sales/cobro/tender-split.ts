@@ -1,20 +1,22 @@
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sales';
 import type { PaymentMethod, PaymentMethodKind } from '../../../../core/types/tenant-config';
+import { amountIn } from '../../../composables/scanned-code';
 
 /** What was typed beside each payment method, by its code. */
 export type AmountTexts = Readonly<Record<string, string | undefined>>;
 
 type Tender = Pick<PaymentMethod, 'code' | 'kind'>;
 
-export const amountIn = (text: string | undefined) => Math.max(0, roundMoney(Number(text) || 0));
+/** In whole cents, as money changes hands. */
+export const tenderedIn = (text = '') => roundMoney(amountIn(text));
 
 const textOf = (amount: number) => (amount > 0 ? String(amount) : '');
 
 /** What the balance leaves once every method but cash and `except` has taken its part. */
 function leftOver(methods: readonly Tender[], amounts: AmountTexts, balance: number, except?: string) {
   const others = methods.filter(({ code, kind }) => kind !== 'cash' && code !== except);
-  return Math.max(0, roundMoney(balance - sumMoney(others.map(({ code }) => amountIn(amounts[code])))));
+  return Math.max(0, roundMoney(balance - sumMoney(others.map(({ code }) => tenderedIn(amounts[code])))));
 }
 
 /** Cash pays what the other methods leave. */
@@ -31,7 +33,7 @@ export function cappedNonCash(
 ) {
   const most = leftOver(methods, amounts, balance - storeCredit, code);
   const text = amounts[code] ?? '';
-  return amountIn(text) > most ? textOf(most) : text;
+  return tenderedIn(text) > most ? textOf(most) : text;
 }
 
 /** Money on the counter. */

@@ -9,7 +9,7 @@ import { knownProducts } from '../../../composables/useCatalogue';
 import { useMoney } from '../../../composables/useMoney';
 import { usePos } from '../../../stores/pos-store';
 import type { CobroProps } from './cobro-props';
-import { amountIn, asOnePayment, cappedNonCash, regulatedCash, withoutChange } from './tender-split';
+import { asOnePayment, cappedNonCash, regulatedCash, tenderedIn, withoutChange } from './tender-split';
 import { useChangedTotal } from './useChangedTotal';
 
 /** Less than this is no difference. */
@@ -40,7 +40,7 @@ export function useTenders(props: CobroProps) {
   const scanned = ref(false);
   const change = useChangedTotal(props);
 
-  const amountOf = ({ code }: PaymentMethod) => amountIn(amounts.value[code]);
+  const amountOf = ({ code }: PaymentMethod) => tenderedIn(amounts.value[code]);
   const holders = computed(() => tenders.value.filter((tender) => amountOf(tender) > 0));
   const needingReference = computed(() => holders.value.filter(({ requiresReference }) => requiresReference));
   const withoutReference = computed(() => needingReference.value.find(({ code }) => !references.value[code]?.trim()));
