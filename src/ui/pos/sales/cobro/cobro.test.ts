@@ -268,13 +268,12 @@ describe('when the total changes while the customer pays', () => {
   /** Each change with what F2 says at that very moment, what stands there then, and the total told before. */
   it.each<[string, (dialog: Dialog) => unknown, Partial<CobroProps>, [number, string, object, string, number][]]>([
     [
-      'cash that nobody typed',
+      'everything in cash where nobody said otherwise',
       () => undefined,
       {},
       [
-        [82, 'Falta S/ 2.00.', { cash: '80' }, 'short 2', 80],
-        [82.5, 'Falta S/ 2.50.', { cash: '80' }, 'short 2.5', 80],
-        [80, '', { cash: '80' }, 'exact 0', 80],
+        [82, again, { cash: '82' }, 'exact 0', 80],
+        [78, again, { cash: '78' }, 'exact 0', 82],
       ],
     ],
     [
@@ -307,7 +306,7 @@ describe('when the total changes while the customer pays', () => {
     ],
     [
       'what the shop owes the customer, as far as it is needed',
-      () => undefined,
+      ({ type }) => type('cash', '50'),
       { hasCustomer: true, storeCredit: 30 },
       [
         [82, 'Falta S/ 2.00.', { cash: '50' }, 'short 2', 80],
@@ -316,13 +315,13 @@ describe('when the total changes while the customer pays', () => {
     ],
     [
       'everything, which is no advance where the shop takes advances',
-      () => undefined,
+      ({ type }) => type('cash', '80'),
       { allowPartial: true },
       [[82, 'Falta S/ 2.00.', { cash: '80' }, 'short 2', 80]],
     ],
     [
       'money for what costs nothing any more',
-      () => undefined,
+      ({ type }) => type('cash', '80'),
       {},
       [[0, 'Ahora no queda nada por cobrar: vuelve a la venta.', { cash: '80' }, 'change 80', 80]],
     ],
@@ -361,6 +360,18 @@ describe('when the total changes while the customer pays', () => {
     await act(dialog);
     await dialog.charging.charge();
     expect(dialog.requests).toMatchObject(charged ? [payment] : []);
+  });
+
+  it('makes no advance of money that paid everything until the total rose, unless it is typed as one', async () => {
+    const { tenders, charging, props, requests, type } = open({ allowPartial: true });
+    await type('cash', '80');
+    props.balance = 82;
+    tenders.change.takeNote();
+    await charging.charge();
+    expect([charging.problem, requests]).toEqual(['Falta S/ 2.00.', []]);
+    await type('cash', '8');
+    await type('cash', '80');
+    expect(await charging.charge()).toEqual({ sale: 'parked' });
   });
 
   it('leaves the card what it was charged, while the rest is typed elsewhere', async () => {

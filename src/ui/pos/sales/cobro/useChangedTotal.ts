@@ -8,19 +8,28 @@ import type { CobroProps } from './cobro-props';
 export function useChangedTotal(props: Pick<CobroProps, 'balance'>) {
   /** What there was to pay when the cashier last took note of it, and what they had told the customer before that. */
   const noted = shallowRef({ balance: props.balance, before: props.balance });
+  /** What there was to pay when the amounts were typed. */
+  const typedFor = shallowRef(props.balance);
   const isNew = computed(() => noted.value.balance !== props.balance);
+
+  function takeNote() {
+    if (isNew.value) noted.value = { balance: props.balance, before: noted.value.balance };
+  }
 
   return proxyRefs({
     isNew,
     /** What the customer was to pay before; the same as now where nothing changed. */
     before: computed(() => (isNew.value ? noted.value.balance : noted.value.before)),
-    /** The amounts were made for a total of at least this much. */
-    noted: computed(() => noted.value.balance),
-    takeNote() {
-      if (isNew.value) noted.value = { balance: props.balance, before: noted.value.balance };
+    typedFor,
+    takeNote,
+    /** An amount is typed in sight of what there is to pay now. */
+    typeAnew() {
+      takeNote();
+      typedFor.value = props.balance;
     },
     startOver() {
       noted.value = { balance: props.balance, before: props.balance };
+      typedFor.value = props.balance;
     },
   });
 }

@@ -79,7 +79,7 @@ export function useTenders(props: CobroProps) {
   const paid = computed(() => roundMoney(tendered.value + creditApplied.value));
   const missing = computed(() => paid.value + TOLERANCE < props.balance);
   /** Money that paid everything until the total rose is no advance. */
-  const fellShort = computed(() => change.isNew && missing.value && paid.value + TOLERANCE >= change.noted);
+  const fellShort = computed(() => props.balance > change.typedFor && paid.value + TOLERANCE >= change.typedFor);
   const onAccount = computed(() => props.allowPartial === true && paid.value > 0 && missing.value && !fellShort.value);
   const tally = computed(() => {
     const isMore = paid.value - props.balance > TOLERANCE;
@@ -88,9 +88,13 @@ export function useTenders(props: CobroProps) {
   });
 
   /** Most customers pay everything in cash. */
-  function startOver() {
+  function payAllInCash() {
     const target = cash.value ?? tenders.value[0];
     amounts.value = target && due.value > 0 ? { [target.code]: String(due.value) } : {};
+  }
+
+  function startOver() {
+    payAllInCash();
     references.value = {};
     cashTyped = false;
     movedTo = '';
@@ -103,9 +107,7 @@ export function useTenders(props: CobroProps) {
   watch([usesCredit, voucher], startOver);
   // What somebody typed stays, whatever comes in meanwhile.
   const codes = computed(() => props.methods.map(({ code }) => code).join());
-  watch([codes, availableCredit], () => {
-    if (!isTouched && change.before === props.balance) startOver();
-  });
+  watch([() => props.balance, codes, availableCredit], () => isTouched || payAllInCash());
 
   /** What the other methods leave. */
   const restForCash = () => regulatedCash(tenders.value, amounts.value, props.balance, creditToUse.value);
@@ -117,8 +119,8 @@ export function useTenders(props: CobroProps) {
   /** A number begun now is meant for the new total; the rest of one that was half typed when it changed is not. */
   function takeNoteOf(text: string, before = '') {
     // An operation number tells that this money has been taken already.
-    if (change.isNew && references.value[movedTo]?.trim()) movedTo = '';
-    if (!before || !text.startsWith(before)) change.takeNote();
+    if (change.typedFor !== props.balance && references.value[movedTo]?.trim()) movedTo = '';
+    if (!before || !text.startsWith(before)) change.typeAnew();
   }
 
   function type({ code, kind }: PaymentMethod, text: string) {
@@ -162,7 +164,7 @@ export function useTenders(props: CobroProps) {
     if (by === 'touch' || entered.kind === 'cash') chosen = entered.code;
     if (holder.code === entered.code) return;
     isTouched = true;
-    change.takeNote();
+    change.typeAnew();
     amounts.value = { [entered.code]: due.value.toFixed(2) };
     if (by === 'touch') references.value = {};
     cashTyped = false;
