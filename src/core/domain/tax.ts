@@ -1,6 +1,6 @@
 import type { TaxAffectation } from '../types/products';
 import type { TaxRegime } from '../types/tenant-config';
-import { roundMoney } from './rounding';
+import { roundMoney, roundQuantity, sumMoney } from './rounding';
 
 export const IGV_STANDARD_RATE = 0.18;
 
@@ -45,11 +45,19 @@ export function splitLineTax(
   return { lineSubtotal, lineTax, lineTotal: roundMoney(lineSubtotal + lineTax) };
 }
 
+/** What a document's lines come to that bear no IGV. */
+export const untaxedAmount = (lines: readonly { lineTotal: number; taxRate?: number }[]) =>
+  sumMoney(lines.filter(({ taxRate }) => taxRate === 0).map(({ lineTotal }) => lineTotal));
+
 /** Whether the IGV paid on purchases comes back; under the other regimes it is part of the cost. */
 export const igvCreditActiveFor = (regime?: TaxRegime) => !regime || regime === 'general' || regime === 'rer';
 
 export const displayCostGross = (cost: number, rate: number, include: boolean) =>
   roundMoney(include ? cost * (1 + rate) : cost);
+
+/** What people paid, and typed, for goods of this stored cost. Four decimals, or that of a gram would get lost. */
+export const paidFromStored = (cost: number, rate: number, igvCredit: boolean) =>
+  roundQuantity(igvCredit ? cost * (1 + rate) : cost);
 
 /** A stored cost as it compares with the sale price of the same unit: both with the IGV, or both without. */
 export const costBesidePrice = (

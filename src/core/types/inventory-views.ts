@@ -45,6 +45,15 @@ export interface OpenLayerRow
   originDocKind?: DocumentKind;
 }
 
+export interface StockCostsQuery {
+  productIds: string[];
+  /** Where the goods lie; absent: everywhere. */
+  locationIds?: string[];
+}
+
+/** By product, as costs are stored. What isn't in stock, or came without a price, isn't listed. */
+export type StockCosts = Record<string, number>;
+
 export type StockMovementRow = Pick<
   StockMovementReadModel,
   | 'movementId'

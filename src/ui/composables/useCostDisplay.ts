@@ -1,6 +1,5 @@
 import { computed } from 'vue';
-import { roundQuantity } from '../../core/domain/rounding';
-import { displayCostGross, igvCreditActiveFor, storedCostFromGross } from '../../core/domain/tax';
+import { displayCostGross, igvCreditActiveFor, paidFromStored, storedCostFromGross } from '../../core/domain/tax';
 import { useTenantConfig } from './useTenantConfig';
 
 /** Costs are stored net where the IGV of a purchase comes back as credit, but people know and type what they paid. */
@@ -11,8 +10,8 @@ export function useCostDisplay() {
     igvCredit,
     /** To read: money, to the cent. */
     grossOf: (cost: number, taxRate: number) => displayCostGross(cost, taxRate, igvCredit.value),
-    /** To fill a field: with four decimals, or saving it untouched would change the cost of a gram. */
-    typedFromStored: (cost: number, taxRate: number) => roundQuantity(igvCredit.value ? cost * (1 + taxRate) : cost),
+    /** To fill a field. */
+    typedFromStored: (cost: number, taxRate: number) => paidFromStored(cost, taxRate, igvCredit.value),
     /** Not rounded, for the same reason. */
     storedFromTyped: (typed: number, taxRate: number) => storedCostFromGross(typed, taxRate, igvCredit.value),
   };

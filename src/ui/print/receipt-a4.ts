@@ -1,12 +1,13 @@
 import { formatFiscalNumber } from '../../core/domain/document-numbers';
+import { roundMoney, sumMoney } from '../../core/domain/rounding';
+import { printedLine, promotionSavings } from '../../core/domain/sales/line-discounts';
+import { untaxedAmount } from '../../core/domain/tax';
 import {
   districtText,
   moneyText,
   type PrintLine,
   priceText,
   printableLogo,
-  printedLine,
-  promotionSavings,
   type ReceiptPrintDoc,
   TIPO_FISCAL,
   unitLabel,
@@ -182,13 +183,22 @@ function payments({ sym, payments = [] }: ReceiptPrintDoc) {
     .join('')}</div>`;
 }
 
+/** An advance has invoiced its part of all goods alike: of those without IGV the same share is left. */
+function untaxedPart({ lines, total }: ReceiptPrintDoc) {
+  const sold = sumMoney(lines.map(({ lineTotal }) => lineTotal));
+  return sold > 0 ? roundMoney((untaxedAmount(lines) * total) / sold) : 0;
+}
+
 function totals(doc: ReceiptPrintDoc) {
   const money = (amount: number) => moneyText(doc.sym, amount);
   const { previos = [], change } = doc;
   const savings = promotionSavings(doc.lines);
   const rows = previos.map(({ label, value }) => row(label, value, 'small'));
   if (!doc.notaVenta && !doc.sinDesglose) {
-    rows.push(row('Op. gravada', money(doc.subtotal)), row('IGV', money(doc.taxTotal)));
+    const untaxed = untaxedPart(doc);
+    rows.push(row('Op. gravada', money(roundMoney(doc.subtotal - untaxed))));
+    if (untaxed > 0) rows.push(row('Op. no gravada', money(untaxed)));
+    rows.push(row('IGV', money(doc.taxTotal)));
   }
   rows.push(row(previos.length > 0 ? 'TOTAL A PAGAR' : 'TOTAL', money(doc.total), 'total'));
   if (change !== undefined) rows.push(row('Vuelto', money(change)));

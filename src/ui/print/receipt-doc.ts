@@ -1,6 +1,6 @@
 import { formatoPrecio } from '../../core/domain/catalogue/product-model';
 import { unitLabel as catalogueName } from '../../core/domain/catalogue/unit-catalog';
-import { roundMoney, roundTo, sumMoney } from '../../core/domain/rounding';
+import type { DiscountedLine } from '../../core/domain/sales/line-discounts';
 import type { FiscalDocumentKind, FiscalDocumentStatus } from '../../core/types/fiscal';
 
 /**
@@ -68,18 +68,9 @@ export interface ReceiptPrintDoc {
   consulta?: { svg?: string; enlace?: string };
 }
 
-export interface PrintLine {
+export interface PrintLine extends DiscountedLine {
   name: string;
-  quantity: number;
   unitCode?: string;
-  unitPrice: number;
-  lineTotal: number;
-  /** Per unit, like the prices beside it. */
-  promotionDiscount?: number;
-  promotionBasePrice?: number;
-  listUnitPrice?: number;
-  /** A fraction: 0.18. */
-  taxRate?: number;
 }
 
 export interface PrintNotice {
@@ -100,65 +91,6 @@ export const unitLabel = (code: string | undefined) =>
 
 export const moneyText = (sym: string, amount = 0) => `${sym} ${amount.toFixed(2)}`;
 export const priceText = (sym: string, price: number) => `${sym} ${formatoPrecio(price)}`;
-
-/**
- * What one unit cost before its promotion. Older lines only tell the discount, to the cent, though a combo's unit price
- * has fractions of one: there the price before is the nearest whole cent.
- */
-export function priceBeforePromotion({ unitPrice, promotionDiscount = 0, promotionBasePrice }: PrintLine) {
-  if (promotionBasePrice !== undefined) return promotionBasePrice;
-  const before = unitPrice + promotionDiscount;
-  // Half a cent goes down: the discount was rounded up.
-  return roundMoney(promotionDiscount) === promotionDiscount ? roundMoney(before - 0.00005) : before;
-}
-
-/** Where a shop's prices lack the IGV, a line's total has it all the same. */
-const withIgv = ({ quantity, unitPrice, lineTotal, taxRate = 0 }: PrintLine, price: number) =>
-  lineTotal > quantity * unitPrice * (1 + taxRate / 2) ? price * (1 + taxRate) : price;
-
-/** A price typed over the promotion's may have taken it back. */
-export const gotPromotion = (line: PrintLine) =>
-  Boolean(line.promotionDiscount) && line.unitPrice < priceBeforePromotion(line);
-
-/** The unit price from which a discount came off; a promotion comes before what somebody took off the list price. */
-function priceBeforeDiscount(line: PrintLine, typedPriceIsThePrice: boolean) {
-  if (gotPromotion(line)) return priceBeforePromotion(line);
-  const { unitPrice, listUnitPrice = 0 } = line;
-  return !typedPriceIsThePrice && unitPrice < listUnitPrice ? listUnitPrice : undefined;
-}
-
-/** The discount of the whole line: quantity × price less the discount is what was charged. */
-export function descuentoDeLinea(line: PrintLine, typedPriceIsThePrice = false) {
-  const before = priceBeforeDiscount(line, typedPriceIsThePrice);
-  if (before === undefined) return undefined;
-  const percentage = Math.round(((before - line.unitPrice) / before) * 100);
-  return {
-    label: line.promotionDiscount ? 'Descuento' : `Descuento ${percentage}%`,
-    amount: roundMoney(withIgv(line, before) * line.quantity - line.lineTotal),
-  };
-}
-
-/** A line before its discount, with the discount beside it, so that the rows add up to what was charged. */
-export function printedLine(line: PrintLine, typedPriceIsThePrice = false) {
-  const { quantity, lineTotal } = line;
-  const discount = descuentoDeLinea(line, typedPriceIsThePrice);
-  const gross = roundMoney(lineTotal + (discount?.amount ?? 0));
-  const price = roundTo(withIgv(line, priceBeforeDiscount(line, typedPriceIsThePrice) ?? line.unitPrice), 4);
-  // A line may have been sold at an amount of its own.
-  const multiplies = !(quantity > 0) || roundMoney(price * quantity) === gross;
-  return { gross, unitPrice: multiplies ? price : roundTo(gross / quantity, 4), discount };
-}
-
-/** What the customer saved by promotions, beyond it nothing that somebody took off; less than a cent is nothing. */
-export const promotionSavings = (lines: readonly PrintLine[]) =>
-  sumMoney(
-    lines.map((line) => {
-      const { quantity, unitPrice, promotionDiscount, listUnitPrice = unitPrice } = line;
-      if (!promotionDiscount) return 0;
-      const own = descuentoDeLinea(line)?.amount ?? 0;
-      return unitPrice < listUnitPrice ? Math.min(own, roundMoney(withIgv(line, promotionDiscount) * quantity)) : own;
-    }),
-  );
 
 /** The logo is the one text of a record inside an attribute: anything but plain Base64 of a picture stays out. */
 export const printableLogo = (logo: string | undefined) =>

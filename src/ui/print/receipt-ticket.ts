@@ -1,12 +1,11 @@
 import { formatFiscalNumber } from '../../core/domain/document-numbers';
+import { printedLine, promotionSavings } from '../../core/domain/sales/line-discounts';
 import {
   districtText,
   moneyText,
   type PrintLine,
   priceText,
   printableLogo,
-  printedLine,
-  promotionSavings,
   type ReceiptPrintDoc,
   TIPO_FISCAL,
   unitLabel,

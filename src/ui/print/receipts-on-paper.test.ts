@@ -17,6 +17,10 @@ const boleta: ReceiptPrintDoc = {
   taxTotal: 2.59,
 };
 
+const sold = (lineTotal: number, taxRate: number): PrintLine => ({
+  ...{ name: 'Arroz', quantity: 1, unitPrice: lineTotal, lineTotal, taxRate },
+});
+
 /** What the paper says, text by text. */
 const textsOf = (html: string) =>
   html
@@ -130,6 +134,20 @@ test('the A4 sheet frames RUC, type and number, and keeps the sale’s code apar
   expect(note.slice(3, 5)).toEqual(['NOTA DE VENTA', 'V-01-000034']);
   expect(note).not.toContain('Código de venta:');
   expect(note).not.toContain('Op. gravada');
+});
+
+test.each<[string, PrintLine[], number, string[]]>([
+  ['taxed goods alone', [sold(11.8, 0.18)], 11.8, ['S/ 10.00', 'S/ 1.80']],
+  ['exempt goods beside them', [sold(11.8, 0.18), sold(4, 0), sold(2.5, 0)], 18.3, ['S/ 10.00', 'S/ 6.50', 'S/ 1.80']],
+  ['exempt goods alone', [sold(4, 0)], 4, ['S/ 0.00', 'S/ 4.00', 'S/ 0.00']],
+  // An advance has invoiced half of 11.80 and of 4.00.
+  ['what an advance left', [sold(11.8, 0.18), sold(4, 0)], 7.9, ['S/ 5.00', 'S/ 2.00', 'S/ 0.90']],
+])('the A4 sheet tells goods with IGV from those without: %s', (_, lines, total, amounts) => {
+  const taxTotal = Number(amounts.at(-1)?.slice(3));
+  const texts = a4({ lines, total, taxTotal, subtotal: total - taxTotal });
+  const rows = texts.slice(texts.indexOf('Op. gravada'), texts.indexOf('TOTAL'));
+  const labels = ['Op. gravada', ...(amounts.length > 2 ? ['Op. no gravada'] : []), 'IGV'];
+  expect(rows).toEqual(labels.flatMap((label, index) => [label, amounts[index]]));
 });
 
 test('a logo is printed only when it is a picture and nothing else', () => {

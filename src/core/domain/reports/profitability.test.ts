@@ -81,7 +81,9 @@ describe('profit', () => {
   it('counts sales with their IGV while the shop doesn’t get that of its purchases back', () => {
     const days = ['2026-01-02', '2026-01-09'];
     const sales = days.map((day) => sold(day, day, [line('pan', 10, 10, { lineCostGross: 10 })]));
-    const items = [aReturnedLine('pan', { lineSubtotal: 5, lineTotal: 5.9, restockUnitCost: 5 })];
+    const items = [
+      aReturnedLine('pan', { lineSubtotal: 5, lineTotal: 5.9, restockUnitCost: 5, restockUnitCostGross: 5 }),
+    ];
     const returns = [aSaleReturn('r', { originalSaleId: '2026-01-02', createdAt: '2026-01-10T00:00:00.000Z', items })];
     const { rows } = report({ sales, returns }, { igvCreditAt: (at) => at > '2026-01-05' });
     expect(rows).toMatchObject([{ revenue: 11.8 + 10 - 5.9, margin: 0.9 }]);

@@ -11,6 +11,7 @@ import type { CostVarianceReadModel } from '../../types/stock';
 import { within } from '../calendar';
 import { SERVICE_LINE_PRODUCT_ID } from '../documents/service-lines';
 import { roundMoney, roundQuantity, roundTo } from '../rounding';
+import { isPendingDelivery } from '../sales/sale-model';
 
 export interface ProfitRecords {
   sales: readonly SaleReadModel[];
@@ -24,24 +25,34 @@ export type KnownProducts = ReadonlyMap<string, Pick<ProductProfitRow, 'name' | 
 /** What a line adds to its product; goods that came back take it off again. */
 type Figures = Pick<ProductProfitRow, 'unitsSold' | 'revenue' | 'revenueGross' | 'cost' | 'costGross'>;
 
-/** Whether purchases gave IGV back at that moment. Where they don't, it is in the costs, and so it is in the sales. */
+/**
+ * Whether purchases gave IGV back at that moment. Where they don't, it is in the sales, and goods cost what was paid for
+ * them, though the business may have told its regime after it bought them.
+ */
 export type IgvCreditAt = (at: string) => boolean;
 
 /** A service uses up no goods: nothing is paid for it, while goods may not know what was paid for them. */
 const isService = ({ productId }: { productId: string }) => productId === SERVICE_LINE_PRODUCT_ID;
 
-const paidFor = (line: SaleLine) => {
-  if (isService(line)) return 0;
-  return line.lineCostGross === undefined ? undefined : line.lineCostGross + (line.costDifference?.gross ?? 0);
-};
+/** Goods that the customer has still to collect lie in the stock. */
+const isStillHere = (sale: SaleReadModel, { lineCost }: SaleLine) => lineCost === undefined && isPendingDelivery(sale);
 
-const soldFigures = (line: SaleLine, igvCredit: boolean): Figures => ({
-  unitsSold: line.quantity,
-  revenue: igvCredit ? line.lineSubtotal : line.lineTotal,
-  revenueGross: line.lineTotal,
-  cost: (line.lineCost ?? 0) + (line.costDifference?.net ?? 0),
-  costGross: paidFor(line),
-});
+function paidFor(sale: SaleReadModel, line: SaleLine) {
+  if (isService(line) || isStillHere(sale, line)) return 0;
+  return line.lineCostGross === undefined ? undefined : line.lineCostGross + (line.costDifference?.gross ?? 0);
+}
+
+function soldFigures(sale: SaleReadModel, line: SaleLine, igvCredit: boolean): Figures {
+  const cost = (line.lineCost ?? 0) + (line.costDifference?.net ?? 0);
+  const costGross = paidFor(sale, line);
+  return {
+    unitsSold: line.quantity,
+    revenue: igvCredit ? line.lineSubtotal : line.lineTotal,
+    revenueGross: line.lineTotal,
+    cost: igvCredit ? cost : (costGross ?? cost),
+    costGross,
+  };
+}
 
 /** Damaged goods stay a cost of the business. */
 function returnedFigures(line: SaleReturnLine, sold: SaleLine | undefined, igvCredit: boolean): Figures {
@@ -49,11 +60,12 @@ function returnedFigures(line: SaleReturnLine, sold: SaleLine | undefined, igvCr
   const handedOver = sold?.deliveredQuantity ?? sold?.baseQuantity ?? 0;
   const paidMean = sold?.lineCostGross !== undefined && handedOver > 0 ? sold.lineCostGross / handedOver : undefined;
   const paid = restockUnitCostGross ?? paidMean;
+  const unitCost = igvCredit ? restockUnitCost : (paid ?? restockUnitCost);
   return {
     unitsSold: -quantity,
     revenue: igvCredit ? -lineSubtotal : -lineTotal,
     revenueGross: -lineTotal,
-    cost: restocked ? -restockUnitCost * baseQuantity : 0,
+    cost: restocked ? -unitCost * baseQuantity : 0,
     costGross: restocked && !isService(line) ? paid && -paid * baseQuantity : 0,
   };
 }
@@ -78,10 +90,10 @@ function rowOf({ rows }: ProfitSums, { productId, sku = '', name = '' }: Named) 
   return row;
 }
 
-function addSale(sums: ProfitSums, { status, items }: SaleReadModel, igvCredit: boolean) {
-  if (status !== 'paid') return;
+function addSale(sums: ProfitSums, sale: SaleReadModel, igvCredit: boolean) {
+  if (sale.status !== 'paid') return;
   sums.saleCount += 1;
-  for (const line of items) addFigures(rowOf(sums, line), soldFigures(line, igvCredit));
+  for (const line of sale.items) addFigures(rowOf(sums, line), soldFigures(sale, line, igvCredit));
 }
 
 function addReturn(
@@ -95,12 +107,12 @@ function addReturn(
   }
 }
 
-function addVariance(sums: ProfitSums, variance: CostVarianceReadModel) {
+function addVariance(sums: ProfitSums, variance: CostVarianceReadModel, igvCredit: boolean) {
   const { varianceAmount, grossVarianceAmount = varianceAmount } = variance;
   // What another till told later took it back.
   if (varianceAmount === 0 && grossVarianceAmount === 0) return;
   const row = rowOf(sums, { productId: variance.productId });
-  row.costAdjustment = roundMoney(row.costAdjustment + varianceAmount);
+  row.costAdjustment = roundMoney(row.costAdjustment + (igvCredit ? varianceAmount : grossVarianceAmount));
   row.costAdjustmentGross = roundMoney(row.costAdjustmentGross + grossVarianceAmount);
 }
 
@@ -242,7 +254,10 @@ export function computeProfitabilityReport(options: ProfitabilityOptions) {
         const igvCredit = igvCreditAt((sale ?? made).createdAt);
         for (const sums of sumsOf(made)) addReturn(sums, made, sale, igvCredit);
       }
-      for (const variance of variances) for (const sums of sumsOf(variance)) addVariance(sums, variance);
+      for (const variance of variances) {
+        const igvCredit = igvCreditAt(variance.createdAt);
+        for (const sums of sumsOf(variance)) addVariance(sums, variance, igvCredit);
+      }
     },
 
     productIds: () => new Set([...current.rows.values()].map(({ productId }) => productId)),

@@ -1,5 +1,8 @@
+import type { ProductReadModel } from '../../types/products';
 import type { InventoryLayerReadModel, LayerConsumption, StockMovementReadModel } from '../../types/stock';
+import type { TenantConfig } from '../../types/tenant-config';
 import { roundMoney, roundQuantity } from '../rounding';
+import { igvCreditActiveFor, paidFromStored } from '../tax';
 
 /** Net cost per base unit, freight and other landed costs included. */
 export const effectiveLayerCost = (layer: Pick<InventoryLayerReadModel, 'unitCost' | 'landedCostDelta'>) =>
@@ -12,6 +15,19 @@ export function paidLayerUnitCost(
   if (layer.grossUnitCost === undefined) return undefined;
   return layer.grossUnitCost + (layer.landedCostPaidDelta ?? layer.landedCostDelta ?? 0);
 }
+
+/**
+ * Goods that were written down by hand tell their stored cost alone, and so do layers of earlier versions. People had
+ * typed what they paid.
+ */
+export const withPaidCost = <Goods extends Pick<InventoryLayerReadModel, 'unitCost' | 'grossUnitCost'>>(
+  goods: Goods,
+  { defaultTaxRate }: Pick<ProductReadModel, 'defaultTaxRate'>,
+  { taxRegime }: Pick<TenantConfig, 'taxRegime'>,
+): Goods =>
+  goods.grossUnitCost === undefined
+    ? { ...goods, grossUnitCost: paidFromStored(goods.unitCost, defaultTaxRate, igvCreditActiveFor(taxRegime)) }
+    : goods;
 
 /** What goods cost as people know it: the money paid, else the net cost as the caller shows it. */
 export const paidAmountOf = (

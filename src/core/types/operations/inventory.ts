@@ -6,6 +6,8 @@ import type {
   ProductLedgerView,
   SerialRegistryEntry,
   SerialSeenBefore,
+  StockCosts,
+  StockCostsQuery,
   StockMovementRow,
   UnitHistoryView,
   UnitOrigin,
@@ -24,6 +26,8 @@ export interface InventoryOperations {
   listExpiringLots(): ExpiringLotRow[];
   /** Oldest first. */
   listInventoryLayers(productId: string): OpenLayerRow[];
+  /** What a base unit of the goods in stock cost. */
+  getStockCosts(query: StockCostsQuery): StockCosts;
   /** Newest first; ten unless `limit` says otherwise, fifty at most. */
   listStockMovements(productId: string, limit?: number): StockMovementRow[];
   getProductLedger(productId: string, query?: ProductLedgerQuery): ProductLedgerView;
@@ -47,6 +51,7 @@ export const inventoryOperations: PackingTable<InventoryOperations> = {
   listInventory: ['locationId', 'productId'],
   listExpiringLots: 'none',
   listInventoryLayers: 'given',
+  getStockCosts: 'given',
   listStockMovements: ['productId', 'limit'],
   getProductLedger: ['productId', '...'],
   listStockCommitments: 'none',

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { aReturnedLine, aSaleReturn } from '../../testing/records';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import type { CreatePromotionCommand, PromotionReadModel } from '../../types/promotions';
 import type { SaleReturnReadModel } from '../../types/returns';
@@ -161,6 +162,27 @@ describe('what promotions sold', () => {
       { promotionId: summer.promotionId, name: 'Verano', sales: 2, units: 4, discountTotal: 8, revenue: 32 },
       { promotionId: cola.promotionId, name: 'Cola', sales: 1, units: 2, discountTotal: 4, revenue: 16 },
     ]);
+  });
+
+  it('gave away what the lines came to less, and nothing for goods that came back', async () => {
+    const pair = await create({ name: 'Lleva 12' });
+    // Twelve at 2.50 for 28.00: to the cent, one is 0.17 cheaper.
+    const dozen = { quantity: 12, unitPrice: 2.3333, listUnitPrice: 2.3333, lineTotal: 28 };
+    const line = promoted(pair, { ...dozen, promotionDiscount: 0.17, promotionBasePrice: 2.5 });
+    await saveSale('old', { createdAt: '2026-02-20T15:00:00.000Z' }, line);
+    await saveSale('new', { createdAt: '2026-03-01T15:00:00.000Z' }, line);
+    const report = async () => {
+      const period = { fromISO: '2026-03-01T00:00:00.000Z', toISO: '2026-03-31T00:00:00.000Z' };
+      const [row] = await buildPromotionReport(shop, shop.tenantId, period);
+      return [row?.sales, row?.units, row?.discountTotal, row?.revenue];
+    };
+    expect(await report()).toEqual([1, 12, 2, 28]);
+    const items = [aReturnedLine('cola', { quantity: 6, baseQuantity: 6, lineTotal: 14 })];
+    for (const originalSaleId of ['old', 'new']) {
+      const back = aSaleReturn(originalSaleId, { originalSaleId, createdAt: '2026-03-05T15:00:00.000Z', items });
+      await shop.readModelStore.saveSaleReturn(back);
+    }
+    expect(await report()).toEqual([1, 0, 0, 0]);
   });
 
   it('lists the sales and returns that make up the counter', async () => {

@@ -2,6 +2,7 @@ import { addDays } from '../../domain/calendar';
 import { assertPromotionValid, promotionUsage, withUnitsSold } from '../../domain/catalogue/promotions';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
+import { promotionSaving } from '../../domain/sales/line-discounts';
 import { askedUnits } from '../../domain/sales/line-quantities';
 import { newestFirst } from '../../domain/text';
 import type { CommandBase } from '../../types/actor';
@@ -21,6 +22,7 @@ import type {
 import type { ReadModelStore } from '../../types/read-model-store';
 import type { SaleReturnLine } from '../../types/returns';
 import type { SaleLine } from '../../types/sales';
+import { originalsOf } from '../documents/returned-sales';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 
 export const listPromotions = (core: CoreContext, tenantId: string, includeInactive = false) =>
@@ -131,7 +133,7 @@ function withFields(stored: PromotionReadModel, given: Partial<PromotionFields>)
 const condition = <Value>(given: Value | null | undefined, stored: Value | undefined) =>
   given === null ? undefined : (given ?? stored);
 
-/** What each promotion sold in a period and what it gave away, the most expensive first. */
+/** What each promotion sold in a period and what it gave away, the most expensive first. What came back is taken off. */
 export async function buildPromotionReport(
   core: CoreContext,
   tenantId: string,
@@ -144,17 +146,26 @@ export async function buildPromotionReport(
     (await store.listPromotions(tenantId, true)).map(({ promotionId, name }) => [promotionId, name]),
   );
 
+  const returns = await store.listSaleReturnsBetween(tenantId, fromISO, `${toISO} `);
+  const soldBy = new Map([...sales, ...(await originalsOf(core, returns, sales))].map((sale) => [sale.saleId, sale]));
+
   const groups = new Map<string, { sales: Set<string>; units: number; discount: number; revenue: number }>();
-  for (const sale of sales) {
-    if (sale.status !== 'paid') continue;
-    for (const { promotionId, promotionDiscount, quantity, lineTotal } of sale.items) {
-      if (!promotionId || !promotionDiscount) continue;
-      const group = groups.get(promotionId) ?? { sales: new Set(), units: 0, discount: 0, revenue: 0 };
-      groups.set(promotionId, group);
-      group.sales.add(sale.saleId);
-      group.units += quantity;
-      group.discount += promotionDiscount * quantity;
-      group.revenue += lineTotal;
+  const add = (line: SaleLine | undefined, quantity: number, revenue: number) => {
+    if (!line?.promotionId || !line.promotionDiscount) return;
+    const group = groups.get(line.promotionId) ?? { sales: new Set(), units: 0, discount: 0, revenue: 0 };
+    groups.set(line.promotionId, group);
+    group.units += quantity;
+    group.discount += (promotionSaving(line) * quantity) / line.quantity;
+    group.revenue += revenue;
+    return group;
+  };
+  for (const { saleId, status, items } of sales) {
+    if (status !== 'paid') continue;
+    for (const line of items) add(line, line.quantity, line.lineTotal)?.sales.add(saleId);
+  }
+  for (const { originalSaleId, items } of returns) {
+    for (const { saleLineIndex, quantity, lineTotal } of items) {
+      add(soldBy.get(originalSaleId)?.items[saleLineIndex], -quantity, -lineTotal);
     }
   }
   return [...groups]

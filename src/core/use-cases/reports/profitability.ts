@@ -5,9 +5,11 @@ import {
   previousPeriod,
 } from '../../domain/reports/profitability';
 import { siteOf } from '../../domain/settings/sites';
-import { igvCreditActiveFor } from '../../domain/tax';
+import { uncoveredQuantity } from '../../domain/stock/negative-sales';
+import { igvCreditActiveFor, paidFromStored } from '../../domain/tax';
 import type { CoreContext } from '../../types/context';
 import type { ProfitabilityReport, ProfitabilityRequest } from '../../types/profitability';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { TenantConfig } from '../../types/tenant-config';
 import { originalsOf } from '../documents/returned-sales';
 import { weeksOf } from './time-slices';
@@ -20,9 +22,14 @@ export async function getProfitability(
 ): Promise<ProfitabilityReport> {
   const store = core.readModelStore;
   const locations = await store.listLocations(tenantId, true);
+  const igvCreditAt = await igvCreditOverTime(core, tenantId);
+  const costMethod = (await core.tenantConfigStore.getByTenantId(tenantId))?.costMethod;
+  // A standard cost isn't what anybody paid.
+  const known = (sales: SaleReadModel[]) =>
+    costMethod === 'STANDARD' ? sales : sales.map((sale) => withPaidCosts(sale, igvCreditAt));
   const report = computeProfitabilityReport({
     ...request,
-    igvCreditAt: await igvCreditOverTime(core, tenantId),
+    igvCreditAt,
     siteByLocation: new Map(locations.map((location) => [location.locationId, siteOf(location)])),
   });
   const before = previousPeriod(request);
@@ -30,9 +37,32 @@ export async function getProfitability(
     const sales = await store.listSalesBetween(tenantId, from, to);
     const returns = await store.listSaleReturnsBetween(tenantId, from, to);
     const variances = await store.listCostVariancesBetween(tenantId, from, to);
-    report.add({ sales, returns, variances }, await originalsOf(core, returns, sales));
+    const originals = await originalsOf(core, returns, sales);
+    report.add({ sales: known(sales), returns, variances }, known(originals));
   }
   return report.result(await knownProducts(core, tenantId, report.productIds()));
+}
+
+/**
+ * Sales of earlier versions don't tell what was paid for goods that had come by hand. People had typed it: it is their
+ * cost with its IGV. Of goods that are still awaited nobody knows it.
+ */
+function withPaidCosts(sale: SaleReadModel, igvCreditAt: IgvCreditAt): SaleReadModel {
+  const isLost = ({ lineCost, lineCostGross, ...line }: SaleLine) =>
+    lineCost !== undefined && lineCostGross === undefined && uncoveredQuantity(line) <= 0;
+  if (!sale.items.some(isLost)) return sale;
+  const igvCredit = igvCreditAt(sale.createdAt);
+  const items = sale.items.map((line): SaleLine => {
+    if (!isLost(line)) return line;
+    const { lineCost = 0, taxRate, costDifference } = line;
+    const paid = (cost: number) => paidFromStored(cost, taxRate, igvCredit);
+    return {
+      ...line,
+      lineCostGross: paid(lineCost),
+      ...(costDifference && { costDifference: { ...costDifference, gross: paid(costDifference.net) } }),
+    };
+  });
+  return { ...sale, items };
 }
 
 /** The regime that the business had at each moment: its log keeps every change of the configuration. */

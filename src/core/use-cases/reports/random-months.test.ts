@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { GENESIS_TIME } from '../../domain/events';
+import { computeProfitabilityReport } from '../../domain/reports/profitability';
 import { buildSupplierModel } from '../../domain/restock/suppliers';
 import { roundMoney, sumMoney } from '../../domain/rounding';
 import { effectiveLayerCost } from '../../domain/stock/layer-cost';
@@ -94,12 +95,24 @@ async function kardexErrors(till: TestShop) {
   return errors;
 }
 
+/** What was sold at the costs that stock and kardex count with. In the Nuevo RUS the report tells what was paid. */
+async function costsInStock({ readModelStore: store }: TestShop) {
+  const report = computeProfitabilityReport({});
+  report.add({
+    sales: await store.listSales('shop'),
+    returns: await store.listSaleReturns('shop'),
+    variances: await store.listCostVariances('shop'),
+  });
+  return report.result().summary;
+}
+
 /** Where the figures of a till don't add up to what was spent, but for the cents that each line rounds. */
 async function missingMoney(till: TestShop, cents: number) {
   const { spent, stock, awaited } = await moneyInGoods(till);
   const gone = await goneOtherwise(till);
   const { summary, bySite = [] } = await getProfitability(till, 'shop');
-  const { cost, costAdjustment, costGross, costAdjustmentGross, grossProfit } = summary;
+  const { costGross, costAdjustmentGross, grossProfit } = summary;
+  const { cost, costAdjustment } = await costsInStock(till);
   const layers = await till.readModelStore.listInventoryLayers('shop');
   const paidIsKnown = costGross !== undefined && layers.every((layer) => layer.grossUnitCost !== undefined);
   const differences = {

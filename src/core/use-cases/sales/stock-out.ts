@@ -3,7 +3,7 @@ import { restockForLine } from '../../domain/restock/store-restock';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { availableQuantity, commitmentKey } from '../../domain/sales/commitments';
 import { resolveLineSite, restockSources } from '../../domain/settings/sites';
-import { effectiveLayerCost } from '../../domain/stock/layer-cost';
+import { effectiveLayerCost, withPaidCost } from '../../domain/stock/layer-cost';
 import { placeSoldOut } from '../../domain/stock/negative-sales';
 import { byNewest } from '../../domain/stock/stock-layers';
 import {
@@ -153,13 +153,11 @@ async function readGoods(
   const store = core.readModelStore;
   const position = [product.tenantId, product.productId, locationId] as const;
   const balances = await store.listStockBalancesByProductLocation(...position);
-  const read = async () =>
-    goodsAtLocation(
-      balances,
-      await store.listInventoryLayersByProductLocation(...position, null, null, true),
-      product,
-      tenantConfig,
-    );
+  const read = async () => {
+    const layers = await store.listInventoryLayersByProductLocation(...position, null, null, true);
+    const priced = layers.map((layer) => withPaidCost(layer, product, tenantConfig));
+    return goodsAtLocation(balances, priced, product, tenantConfig);
+  };
   const goods = await read();
   const held = roundQuantity(goods.layers.reduce((sum, layer) => sum + layer.found, 0));
   if (held >= goods.balance || product.trackingMode === 'serial') return goods;

@@ -8,6 +8,7 @@ import { crearDevolucionProveedor, resolverDevolucionProveedor } from '../restoc
 import { createSupplier } from '../restock/suppliers';
 import {
   getProductLedger,
+  getStockCosts,
   listExpiringLots,
   listInventory,
   listInventoryLayers,
@@ -54,6 +55,18 @@ describe('the stock list', () => {
     const layers = await listInventoryLayers(shop, 'shop', 'yogur');
     expect(lots.map(({ layerId }) => layerId)).toEqual([layers[2]?.layerId, layers[1]?.layerId]);
   });
+});
+
+it('tells what goods in stock cost, and nothing of those that nobody knows', async () => {
+  await stockProduct(shop, 'arroz', 10, {}, { unitCost: 2 });
+  await enterStock(shop, 'arroz', 10, { unitCost: 4 });
+  await enterStock(shop, 'arroz', 5, { unitCost: 9, locationId: 'almacen' });
+  await sell(shop, [units('arroz', 15)]);
+  await stockProduct(shop, 'sal', 3, {}, { unitCost: 0 });
+  await stockProduct(shop, 'vino', 0, { standardCost: 8 });
+  const productIds = ['arroz', 'sal', 'vino', 'gone'];
+  expect(await getStockCosts(shop, 'shop', { productIds })).toEqual({ arroz: 6.5 });
+  expect(await getStockCosts(shop, 'shop', { productIds, locationIds: ['tienda'] })).toEqual({ arroz: 4 });
 });
 
 it('follows a product through its documents', async () => {

@@ -1,6 +1,7 @@
 import { DAY_MS } from '../../domain/calendar';
 import { roundQuantity } from '../../domain/rounding';
 import { computeProductLedger, newestRows } from '../../domain/stock/kardex';
+import { effectiveLayerCost, meanCost } from '../../domain/stock/layer-cost';
 import { mapaDeDocumentos } from '../../domain/stock/traceability';
 import { oldestFirst } from '../../domain/text';
 import type { CoreContext } from '../../types/context';
@@ -11,6 +12,8 @@ import type {
   ProductLedgerQuery,
   ProductLedgerView,
   ProductLedgerViewRow,
+  StockCosts,
+  StockCostsQuery,
   StockMovementRow,
 } from '../../types/inventory-views';
 import type { ProductLedger, ProductLedgerRow } from '../../types/kardex';
@@ -115,6 +118,24 @@ export async function listInventoryLayers(
     originDocumentNumber: documents.get(layer.sourceId)?.number,
     originDocKind: documents.get(layer.sourceId)?.kind,
   }));
+}
+
+/** What a product costs whose own cost nobody wrote down. */
+export async function getStockCosts(
+  { readModelStore: store }: CoreContext,
+  tenantId: string,
+  { productIds, locationIds }: StockCostsQuery,
+): Promise<StockCosts> {
+  const costs: [string, number][] = [];
+  for (const productId of new Set(productIds)) {
+    const open = await store.listInventoryLayersByProduct(tenantId, productId, true);
+    const goods = open
+      .filter(({ locationId }) => !locationIds || locationIds.includes(locationId))
+      .map((layer) => ({ quantity: layer.remainingQuantity, unitCost: effectiveLayerCost(layer) }));
+    const { unitCost } = meanCost(goods);
+    if (unitCost) costs.push([productId, unitCost]);
+  }
+  return Object.fromEntries(costs);
 }
 
 /** The latest movements of a product. */

@@ -67,7 +67,7 @@ const MAY_ASK: [RoleCode[], string][] = [
     `
     initialize getState setRole signInWorker authorizeBySupervisor listAuthorizers signOutWorker lockWorker
     cashTakeover getTerminalLocationId setTerminalLocation getAllowedLocations getTerminalSiteId
-    currentTerminalLabel listCashiers changeMyPin listWorkSessions getTenantConfig
+    currentTerminalLabel listCashiers listKnownCashiers changeMyPin listWorkSessions getTenantConfig
     markNotificationRead listCatalogue listProducts getProduct listStockLevels listCategories
     listAttributeDefinitions findAttributeByCode listPriceLists listPromotions getPromotionReport
     listPromotionSales listCustomers listCustomerBalances listCustomerAging getCustomerStatement
@@ -84,7 +84,7 @@ const MAY_ASK: [RoleCode[], string][] = [
     listarDetracciones yapeAvisos yapeCelulares lookupMasterProduct searchMasterProducts estadoMaestroLocal
     listSupplierPayments listSupplierBalances listSupplierAging getSupplierStatement listOpenPurchaseOrders
     listSupplierReturns listSales listReturnableSales listReturnableLines listReturns getReturnsReport
-    getProfitability getComprobantesReport listInventory listExpiringLots listInventoryLayers
+    getProfitability getComprobantesReport listInventory listExpiringLots listInventoryLayers getStockCosts
     listStockMovements getProductLedger listStockCommitments recordStockEntry recordStockExit findBySerial
     traceOrigin getUnitHistory listSerialRegistry revisarSeries getDocumentTracking getNotifications
     setWorkspace resetPractice`,

@@ -1,8 +1,23 @@
+import { roundQuantity } from '../../../core/domain/rounding';
+import type { OpenLayerRow } from '../../../core/types/inventory-views';
+
 /** Goods of one product that expire together in one warehouse. */
 export interface LoteElegible {
   expiresAt: string;
   lotCode?: string;
   remainingQuantity: number;
+}
+
+/** The lots of a product at these places. One that was carried from one to another lies in both. */
+export function lotsAt(locationIds: readonly string[], layers: readonly OpenLayerRow[]): LoteElegible[] {
+  const lots = new Map<string, LoteElegible>();
+  for (const { locationId, expiresAt, lotCode, remainingQuantity } of layers) {
+    if (!expiresAt || !locationIds.includes(locationId)) continue;
+    const key = JSON.stringify([expiresAt, lotCode]);
+    const before = lots.get(key)?.remainingQuantity ?? 0;
+    lots.set(key, { expiresAt, lotCode, remainingQuantity: roundQuantity(before + remainingQuantity) });
+  }
+  return lotsInOrder([...lots.values()]);
 }
 
 /** What is left, the first to expire first: in the order in which the goods leave the shelf. */

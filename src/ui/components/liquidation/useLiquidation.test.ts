@@ -1,7 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { computeProductLedger } from '../../../core/domain/stock/kardex';
-import { aMovement } from '../../../core/testing/records';
-import type { ProductLedgerOptions } from '../../../core/types/kardex';
+import type { StockCosts, StockCostsQuery } from '../../../core/types/inventory-views';
 import type { LocationReadModel } from '../../../core/types/locations';
 import type { PromotionReadModel } from '../../../core/types/promotions';
 import { openTestWindow } from '../../stores/testing';
@@ -19,21 +17,14 @@ const answer = (name: string) => (payload: unknown) => {
 const place = (locationId: string, siteId: string) =>
   ({ locationId, siteId, active: true, type: 'warehouse', code: locationId }) as LocationReadModel;
 
-/** Two deliveries of a thousand. One sale took the first and nearly all of the second: 20 are left, at 3.00 each. */
-const movements = [
-  aMovement('first', { quantity: 1000, unitCost: 2 }),
-  aMovement('second', { quantity: 1000, unitCost: 3 }),
-  aMovement('sold', { type: 'out', sourceType: 'sale', sourceId: 'sale', quantity: 1000, unitCost: 2 }),
-  aMovement('sold too', { type: 'out', sourceType: 'sale', sourceId: 'sale', quantity: 980, unitCost: 3 }),
-];
-
 const { push } = await openTestWindow({
   getTenantConfig: () => ({ taxRegime: 'general', markdownLadder: ladder }) as never,
   listLocations: () => [place('almacen', 'centro'), place('tienda', 'centro'), place('norte', 'norte')],
   createPromotion: answer('create'),
   updatePromotion: answer('update'),
   setPromotionActive: answer('active'),
-  getProductLedger: (query) => computeProductLedger(movements, 20, query as ProductLedgerOptions),
+  getStockCosts: (query): StockCosts =>
+    (query as StockCostsQuery).locationIds?.join() === 'almacen' ? { yogur: 3 } : {},
 });
 let ladder: { desdeDias: number; pct: number }[] = [];
 await push({ isInitialized: true });

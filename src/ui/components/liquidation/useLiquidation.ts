@@ -35,6 +35,8 @@ export interface LiquidationInput {
   row: FilaRebaja;
   /** The warehouse that holds the goods. */
   locationId: string;
+  /** Where the stock of the row lies, if that isn't all in this warehouse. */
+  stockLocationIds?: readonly string[];
   /** All lots of the product there, and the one that the user pressed. */
   lots?: readonly LoteElegible[];
   lotIndex?: number;
@@ -74,9 +76,12 @@ export function useLiquidation(input: LiquidationInput, done: (text: string) => 
   const unitCost = ref(row.standardCost);
   if (!(unitCost.value > 0)) {
     void pos
-      .getProductLedger(row.productId, { locationId: input.locationId, maxRows: 1, consolidateLayers: false })
-      .then(({ rows }) => {
-        unitCost.value = rows[0]?.balanceUnitCost ?? 0;
+      .getStockCosts({
+        productIds: [row.productId],
+        locationIds: [...(input.stockLocationIds ?? [input.locationId])],
+      })
+      .then((costs) => {
+        unitCost.value = costs[row.productId] ?? 0;
       })
       .catch(() => undefined);
   }

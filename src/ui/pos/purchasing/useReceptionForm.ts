@@ -131,7 +131,7 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
 
   const total = computed(() => roundQuantity(lines.value.reduce((sum, { quantity }) => sum + quantity, 0)));
   const canSave = computed(() => canReceive.value && total.value > 0 && locationId.value !== '');
-  const missing = computed(() => missingText(lines.value));
+  const missing = computed(() => site.sinAlmacen.value || missingText(lines.value));
 
   const { busy, error: refusal, run } = useAction();
   const attempt = (action: () => Promise<unknown>) =>

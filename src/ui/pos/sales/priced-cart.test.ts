@@ -7,6 +7,7 @@ import {
   suggestPresentationSwap,
 } from '../../../core/domain/catalogue/presentation-advice';
 import { roundMoney, sumMoney } from '../../../core/domain/rounding';
+import { printedLine } from '../../../core/domain/sales/line-discounts';
 import { priceCatalogue } from '../../../core/domain/sales/line-price';
 import { quotedPricesOf } from '../../../core/domain/sales/quoted-prices';
 import { promotion } from '../../../core/testing/promotions';
@@ -15,7 +16,6 @@ import { openTestTill, cart as saleOf } from '../../../core/testing/selling';
 import { createTestShop } from '../../../core/testing/shop';
 import type { PriceListReadModel } from '../../../core/types/price-lists';
 import { createSale } from '../../../core/use-cases/sales/sales';
-import { printedLine } from '../../print/receipt-doc';
 import { buildAdvisorAmount } from './advisor-amount';
 import { type CartTerms, priceSale } from './priced-cart';
 import { type CartLine, cartLineOf, toSaleItems } from './sale-draft';

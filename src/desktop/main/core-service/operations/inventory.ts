@@ -4,6 +4,7 @@ import type { UnitTrace } from '../../../../core/types/serials';
 import type { StockMovementReadModel } from '../../../../core/types/stock';
 import { heldGoods } from '../../../../core/use-cases/restock/store-restock';
 import {
+  getStockCosts,
   listExpiringLots,
   listInventory,
   listInventoryLayers,
@@ -29,6 +30,7 @@ export const inventory = (service: CoreService): Asynchronous<InventoryOperation
     ),
     listExpiringLots: tenantQuery(service, listExpiringLots),
     listInventoryLayers: tenantQuery(service, listInventoryLayers),
+    getStockCosts: tenantQuery(service, getStockCosts),
     listStockMovements: tenantQuery(service, listStockMovements),
     getProductLedger: heavyTenantQuery(service, 'getProductLedger'),
     listStockCommitments: tenantQuery(service, async (core, tenantId) => [

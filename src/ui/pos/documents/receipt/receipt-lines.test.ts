@@ -88,6 +88,14 @@ test.each([
   ['IGV (18%)', { subtotal: 0.42, taxTotal: 0.08 }],
   ['IGV (18%)', { subtotal: 0.08, taxTotal: 0.02 }],
   ['IGV (9%)', { subtotal: 200, taxTotal: 18 }],
+  [
+    'IGV (18%)',
+    {
+      subtotal: 200,
+      taxTotal: 18,
+      lines: [aReceiptLine({ lineTotal: 118 }), aReceiptLine({ lineTotal: 100, taxRate: 0 })],
+    },
+  ],
   ['IGV', { subtotal: 100, taxTotal: 0 }],
 ])('%s of %o', (label, totals) => {
   expect(igvLabel(aSaleReceipt(totals))).toBe(label);

@@ -1,7 +1,8 @@
 import { formatoPrecio } from '../../../../core/domain/catalogue/product-model';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
-import { roundQuantity } from '../../../../core/domain/rounding';
-import { IGV_STANDARD_RATE } from '../../../../core/domain/tax';
+import { roundMoney, roundQuantity } from '../../../../core/domain/rounding';
+import { gotPromotion, priceBeforePromotion } from '../../../../core/domain/sales/line-discounts';
+import { IGV_STANDARD_RATE, untaxedAmount } from '../../../../core/domain/tax';
 import type {
   PurchaseReceipt,
   PurchaseReceiptLine,
@@ -10,7 +11,7 @@ import type {
   SaleReceiptLine,
 } from '../../../../core/types/receipts';
 import { labelledTracking, type TrackedGoods } from '../../../composables/tracking-text';
-import { gotPromotion, priceBeforePromotion, unitLabel as unitOnPaper } from '../../../print/receipt-doc';
+import { unitLabel as unitOnPaper } from '../../../print/receipt-doc';
 import { inTransit } from '../goods-in-transit';
 
 /** A line of a receipt, put into the words of its table. */
@@ -123,9 +124,10 @@ export const soldWithoutStock = ({ lines }: SaleReceipt) =>
     return [{ name, quantity, covered: pending <= 0 }];
   });
 
-/** Each line is rounded to cents, which alone would make 19% of a few rolls' IGV. */
+/** The rate of the goods that bear it. Each line is rounded to cents, which alone would make 19% of a few rolls' IGV. */
 export function igvLabel({ subtotal, taxTotal, lines }: ReceiptDetail) {
-  if (!(subtotal > 0 && taxTotal > 0)) return 'IGV';
-  const isStandard = Math.abs(taxTotal - subtotal * IGV_STANDARD_RATE) < 0.01 * lines.length;
-  return `IGV (${Math.round((isStandard ? IGV_STANDARD_RATE : taxTotal / subtotal) * 100)}%)`;
+  const taxed = roundMoney(subtotal - untaxedAmount(lines));
+  if (!(taxed > 0 && taxTotal > 0)) return 'IGV';
+  const isStandard = Math.abs(taxTotal - taxed * IGV_STANDARD_RATE) < 0.01 * lines.length;
+  return `IGV (${Math.round((isStandard ? IGV_STANDARD_RATE : taxTotal / taxed) * 100)}%)`;
 }

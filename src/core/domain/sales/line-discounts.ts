@@ -1,0 +1,72 @@
+import type { SaleLine } from '../../types/sales';
+import { roundMoney, roundTo, sumMoney } from '../rounding';
+
+/*
+ * What a sold line would have cost without its promotion and without what somebody took off: customers read it on their
+ * receipt, the owner as the price of a campaign.
+ */
+
+export type DiscountedLine = Pick<
+  SaleLine,
+  'quantity' | 'unitPrice' | 'lineTotal' | 'promotionDiscount' | 'promotionBasePrice' | 'listUnitPrice'
+> &
+  Partial<Pick<SaleLine, 'taxRate'>>;
+
+/**
+ * What one unit cost before its promotion. Older lines only tell the discount, to the cent, though a combo's unit price
+ * has fractions of one: there the price before is the nearest whole cent.
+ */
+export function priceBeforePromotion({ unitPrice, promotionDiscount = 0, promotionBasePrice }: DiscountedLine) {
+  if (promotionBasePrice !== undefined) return promotionBasePrice;
+  const before = unitPrice + promotionDiscount;
+  // Half a cent goes down: the discount was rounded up.
+  return roundMoney(promotionDiscount) === promotionDiscount ? roundMoney(before - 0.00005) : before;
+}
+
+/** Where a shop's prices lack the IGV, a line's total has it all the same. */
+const withIgv = ({ quantity, unitPrice, lineTotal, taxRate = 0 }: DiscountedLine, price: number) =>
+  lineTotal > quantity * unitPrice * (1 + taxRate / 2) ? price * (1 + taxRate) : price;
+
+/** A price typed over the promotion's may have taken it back. */
+export const gotPromotion = (line: DiscountedLine) =>
+  Boolean(line.promotionDiscount) && line.unitPrice < priceBeforePromotion(line);
+
+/** The unit price from which a discount came off; a promotion comes before what somebody took off the list price. */
+function priceBeforeDiscount(line: DiscountedLine, typedPriceIsThePrice: boolean) {
+  if (gotPromotion(line)) return priceBeforePromotion(line);
+  const { unitPrice, listUnitPrice = 0 } = line;
+  return !typedPriceIsThePrice && unitPrice < listUnitPrice ? listUnitPrice : undefined;
+}
+
+/** The discount of the whole line: quantity × price less the discount is what was charged. */
+export function descuentoDeLinea(line: DiscountedLine, typedPriceIsThePrice = false) {
+  const before = priceBeforeDiscount(line, typedPriceIsThePrice);
+  if (before === undefined) return undefined;
+  const percentage = Math.round(((before - line.unitPrice) / before) * 100);
+  return {
+    label: line.promotionDiscount ? 'Descuento' : `Descuento ${percentage}%`,
+    amount: roundMoney(withIgv(line, before) * line.quantity - line.lineTotal),
+  };
+}
+
+/** A line before its discount, with the discount beside it, so that the rows add up to what was charged. */
+export function printedLine(line: DiscountedLine, typedPriceIsThePrice = false) {
+  const { quantity, lineTotal } = line;
+  const discount = descuentoDeLinea(line, typedPriceIsThePrice);
+  const gross = roundMoney(lineTotal + (discount?.amount ?? 0));
+  const price = roundTo(withIgv(line, priceBeforeDiscount(line, typedPriceIsThePrice) ?? line.unitPrice), 4);
+  // A line may have been sold at an amount of its own.
+  const multiplies = !(quantity > 0) || roundMoney(price * quantity) === gross;
+  return { gross, unitPrice: multiplies ? price : roundTo(gross / quantity, 4), discount };
+}
+
+/** What the customer saved by the line's promotion, without what somebody took off beyond it. */
+export function promotionSaving(line: DiscountedLine) {
+  const { quantity, unitPrice, promotionDiscount, listUnitPrice = unitPrice } = line;
+  if (!promotionDiscount) return 0;
+  const own = descuentoDeLinea(line)?.amount ?? 0;
+  return unitPrice < listUnitPrice ? Math.min(own, roundMoney(withIgv(line, promotionDiscount) * quantity)) : own;
+}
+
+/** Less than a cent is nothing. */
+export const promotionSavings = (lines: readonly DiscountedLine[]) => sumMoney(lines.map(promotionSaving));

@@ -1,0 +1,28 @@
+import { shallowRef, watch } from 'vue';
+import type { ProductReadModel } from '../../core/types/products';
+import { usePos } from '../stores/pos-store';
+
+type Priced = Pick<ProductReadModel, 'productId' | 'standardCost'>;
+
+/** What products cost: as somebody wrote down, else as much as their goods in stock did. Read as they come into sight. */
+export function useStockCosts(products: () => readonly Priced[]) {
+  const pos = usePos();
+  const costs = shallowRef<ReadonlyMap<string, number>>(new Map());
+  const asked = new Set<string>();
+
+  watch(
+    () => products().filter(({ productId, standardCost }) => !(standardCost > 0) && !asked.has(productId)),
+    async (fresh) => {
+      if (fresh.length === 0) return;
+      const productIds = fresh.map(({ productId }) => productId);
+      for (const id of productIds) asked.add(id);
+      // Without an answer they stay unknown.
+      const found = await pos.getStockCosts({ productIds }).catch(() => ({}));
+      costs.value = new Map([...costs.value, ...Object.entries(found)]);
+    },
+    { immediate: true },
+  );
+
+  /** Undefined where nobody knows. */
+  return ({ productId, standardCost }: Priced) => (standardCost > 0 ? standardCost : costs.value.get(productId));
+}
