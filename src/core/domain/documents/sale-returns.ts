@@ -1,8 +1,9 @@
 import type { MethodAmount } from '../../types/cash';
 import type { ReturnLineInput, ReturnReasonCode, SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
-import type { SaleLine } from '../../types/sales';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
 import { roundMoney, roundQuantity } from '../rounding';
 import { baseQuantityOf } from '../sales/line-quantities';
+import { deliveryStatusOf } from '../sales/sale-model';
 
 /** Why goods come back, and whether they then usually go to the damaged ones. */
 export const RETURN_REASONS: Readonly<Record<ReturnReasonCode, { label: string; damaged: boolean }>> = {
@@ -24,6 +25,13 @@ export function motivoDelDocumento(lines: readonly Pick<SaleReturnLine, 'reasonC
   const [first] = lines;
   return lines.every(({ reasonCode }) => reasonCode === first?.reasonCode) ? first?.reasonCode : undefined;
 }
+
+/** How much of what was `sold` on a line the customer has been handed; both in one unit. */
+export const collectedOf = (
+  sale: Pick<SaleReadModel, 'deliveryStatus'>,
+  { deliveredQuantity }: Pick<SaleLine, 'deliveredQuantity'>,
+  sold: number,
+) => deliveredQuantity ?? (deliveryStatusOf(sale) === 'delivered' ? sold : 0);
 
 /** What was returned so far of each line of a sale, in its unit. */
 export function returnedByLine(returns: readonly Pick<SaleReturnReadModel, 'items'>[]): Map<number, number> {

@@ -5,7 +5,7 @@ import {
   repartirDevolucion,
   seriesDeLaLinea,
 } from '../../domain/documents/return-layers';
-import { returnedByLine, returnedLine } from '../../domain/documents/sale-returns';
+import { collectedOf, returnedByLine, returnedLine } from '../../domain/documents/sale-returns';
 import { esLineaDeServicio } from '../../domain/documents/service-lines';
 import { DomainError } from '../../domain/domain-error';
 import { roundQuantity } from '../../domain/rounding';
@@ -131,7 +131,7 @@ async function damagedLocationOf(core: CoreContext, { actor, terminalId }: Devol
 
 async function assertReturnable(
   core: CoreContext,
-  { deliveryStatus }: SaleReadModel,
+  sale: SaleReadModel,
   line: SaleLine,
   { saleLineIndex, quantity }: ReturnLineInput,
   returned: number,
@@ -141,8 +141,7 @@ async function assertReturnable(
   if (product?.returnable === false) {
     throw new DomainError(`"${line.name}" no admite devolución (venta final).`);
   }
-  const waits = deliveryStatus === 'pending' || deliveryStatus === 'partial';
-  if ((line.deliveredQuantity ?? (waits ? 0 : line.baseQuantity)) <= 0) {
+  if (collectedOf(sale, line, line.baseQuantity) <= 0) {
     throw new DomainError(`"${line.name}" todavía no se entregó: no se puede devolver lo que sigue en el almacén.`);
   }
   const remaining = roundQuantity(line.quantity - returned);

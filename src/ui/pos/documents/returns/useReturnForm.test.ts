@@ -24,8 +24,8 @@ const { shop, worker, push, settle } = await openSaleWindow(
 await stockProduct(shop, 'phone', 5);
 await stockProduct(shop, 'earbuds', 5, { returnable: false });
 
-async function openForm(role: typeof worker.role) {
-  const { saleId } = await sell(shop, [units('phone', 1), units('earbuds', 1)]);
+async function openForm(role: typeof worker.role, sold = [units('phone', 1)]) {
+  const { saleId } = await sell(shop, sold);
   await push({ currentRole: role });
   let form: ReturnType<typeof useReturnForm> | undefined;
   const app = createTestApp({
@@ -40,9 +40,11 @@ async function openForm(role: typeof worker.role) {
   return form;
 }
 
-it('offers to take back the only device of a line, but never a final sale', async () => {
-  const form = await openForm('supervisor');
-  expect(form.lines).toHaveLength(2);
+it('pays nothing out for a device until it is marked, unless nothing else was sold; never for a final sale', async () => {
+  expect((await openForm('supervisor')).refund.credit).toBe(10);
+  const form = await openForm('supervisor', [units('phone', 1), units('earbuds', 1)]);
+  expect(form.refund.credit).toBe(0);
+  for (const { porciones, series } of form.lines) for (const porcion of porciones) porcion.serials = [...series];
   expect(form.devuelto.map(({ line }) => line.sold.productId)).toEqual(['phone']);
   expect(form.refund.credit).toBe(10);
 });
