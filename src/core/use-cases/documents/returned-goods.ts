@@ -165,17 +165,18 @@ export async function listarLineasDevolvibles(
     await Promise.all(returns.map(({ returnId }) => store.listStockMovementsBySource(tenantId, returnId)))
   ).flat();
   return Promise.all(
-    sale.items.map(async ({ productId }, saleLineIndex): Promise<LineaDevolvibleView> => {
+    sale.items.map(async ({ productId, unitCode }, saleLineIndex): Promise<LineaDevolvibleView> => {
       const product = await store.getProductById(productId);
       const trackingMode = product?.trackingMode ?? 'none';
+      const isLoose = unitCode === product?.baseUnitCode && product.saleQuantityStep < 1;
+      const line = { saleLineIndex, trackingMode, ...(isLoose && { inParts: true as const }) };
       if (trackingMode === 'none' && !product?.esPerecedero) {
-        return { saleLineIndex, trackingMode, lotes: [], series: [] };
+        return { ...line, lotes: [], series: [] };
       }
       const out = capasDeSalida(exitsOf(saleLineIndex));
       const returned = capasDeSalida(back.filter(({ type }) => type === 'in').filter(ofLine(saleLineIndex)));
       return {
-        saleLineIndex,
-        trackingMode,
+        ...line,
         lotes: lotesDeLaLinea(out, returned),
         series: trackingMode === 'serial' ? seriesDeLaLinea(out, returned) : [],
       };

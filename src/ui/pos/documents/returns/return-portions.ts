@@ -24,6 +24,8 @@ export interface LineaDevolvible {
   owed: number;
   /** What the customer has. */
   max: number;
+  /** Only what was sold, or collected, in parts of a unit, as cheese by weight, comes back in parts of a unit. */
+  inParts: boolean;
   lotes: LineaDevolvibleView['lotes'];
   /** Of devices, the ones that are still with the customer. */
   series: string[];
@@ -46,22 +48,23 @@ export function returnableLines(
     const collected = collectedOf(sale, sold, sold.quantity);
     const max = roundQuantity(collected - (sold.returnedQuantity ?? 0));
     if (max <= 0) return [];
-    const { lotes = [], series = [] } = tracked.find((row) => row.saleLineIndex === saleLineIndex) ?? {};
+    const {
+      lotes = [],
+      series = [],
+      inParts = ![sold.quantity, max].every(Number.isInteger),
+    } = tracked.find((row) => row.saleLineIndex === saleLineIndex) ?? {};
     const porcion = nuevaPorcion();
     // Where nothing else was sold there is nothing to choose between.
     if (series.length === 1 && sale.lines.length === 1 && sold.quantity === 1) porcion.serials = [...series];
     const owed = roundQuantity(sold.quantity - collected);
-    return [{ saleLineIndex, sold, owed, max, lotes, series, porciones: [porcion] }];
+    return [{ saleLineIndex, sold, owed, max, inParts, lotes, series, porciones: [porcion] }];
   });
 }
-
-/** Only what was sold, or collected, in parts of a unit, as cheese by weight, comes back in parts of a unit. */
-export const soldInParts = ({ sold, max }: LineaDevolvible) => ![sold.quantity, max].every(Number.isInteger);
 
 export function quantityOf(line: LineaDevolvible, { quantity, serials }: Porcion) {
   if (line.series.length > 0) return serials.length;
   const typed = Math.max(0, Number(quantity) || 0);
-  return soldInParts(line) ? roundQuantity(typed) : Math.trunc(typed);
+  return line.inParts ? roundQuantity(typed) : Math.trunc(typed);
 }
 
 const sumQuantity = (line: LineaDevolvible, porciones: readonly Porcion[]) =>

@@ -48,6 +48,13 @@ test.each([
   expect([part?.quantity, part?.credit]).toEqual([quantity, credit]);
 });
 
+test('half a kilo comes back of two, where the goods are weighed', () => {
+  const [line] = returning([2, '0.5']);
+  if (!line) throw new Error('No line.');
+  expect(returnedPartOf([line])).toEqual([]);
+  expect(returnedPartOf([{ ...line, inParts: true }])).toMatchObject([{ quantity: 0.5, credit: 10 }]);
+});
+
 test('a line divided in two goes back for two reasons, never beyond what is left', () => {
   const lines = returning([5, '1']);
   const [line] = lines;
@@ -108,7 +115,7 @@ test.each<[string, SaleReceipt['deliveryStatus'], Partial<SaleReceiptLine>, numb
 
 test('who returns a part of what was collected hears first what can no longer be done then', () => {
   const notice = (fields: Partial<SaleReceipt>) => uncollectedNotice(aSaleReceipt(fields));
-  const fiscal = { ...{ tipo: 'factura', status: 'accepted' }, ...{ serie: 'F001', numero: '1' } } as const;
+  const fiscal = { tipo: 'factura', status: 'accepted', serie: 'F001', numero: '1', emittedAt: '' } as const;
   expect(notice({})).toBeUndefined();
   expect(notice({ deliveryStatus: 'delivered' })).toBeUndefined();
   expect(notice({ deliveryStatus: 'partial' })?.text).toMatch(/únicamente con «Anular».*ya no se puede anular/);
