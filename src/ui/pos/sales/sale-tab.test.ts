@@ -466,6 +466,15 @@ it('corrects what is left of a paid sale, line by line', async () => {
   expect(tabs.tabs.map(({ id }) => id)).not.toContain(sale.tabId);
 });
 
+it('knows before anything is taken off a sale that its customer has still to collect', async () => {
+  const counter = await openSale();
+  put(counter, 3);
+  await counter.checkout();
+  await counter.pay({ ...cash(30), entregaDiferida: true });
+  const sale = await openSale({ corregirSaleId: (await lastSale())?.saleId });
+  expect(sale.draft.correccion?.porEntregar).toBe(true);
+});
+
 it('prices what a correction adds as the new sale will be, without the goods that the customer has', async () => {
   await stockProduct(shop, 'leche', 20);
   const combo = promotion({

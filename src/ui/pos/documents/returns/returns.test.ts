@@ -181,6 +181,9 @@ test('an evening sale is found under the day that its row shows', () => {
   expect(find({ from: '2026-03-06' })).toEqual([]);
   expect(find({ text: ' lec-1 ', customer: 'walkin' })).toEqual(['V-3']);
   for (const text of ['B001-00000007', 'b001-7']) expect(find({ text })).toEqual(['V-3']);
+  const byBarcode = { ...everySale(), text: '7750001112223' };
+  expect(findSales(sales.map(searchableSale), byBarcode)).toEqual([]);
+  expect(findSales(sales.map(searchableSale), byBarcode, 'p')).toHaveLength(3);
 
   const row: SaleReturnListRow = {
     returnId: 'r',
