@@ -1,6 +1,6 @@
 import { DAY_MS } from '../../domain/calendar';
 import { returnReference } from '../../domain/cash/cash-ledger';
-import { hasShiftBalance } from '../../domain/cash/cash-sessions';
+import { NO_SHIFT_TO_REFUND_FROM, refundsOfShift } from '../../domain/documents/refund-split';
 import { motivoDelDocumento, refundsOf } from '../../domain/documents/sale-returns';
 import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
 import { DomainError } from '../../domain/domain-error';
@@ -179,11 +179,10 @@ async function refundsFromTill(
   reason: string,
 ) {
   const { actor, terminalId } = command;
-  const ofShift = new Set(config?.paymentMethods.filter(hasShiftBalance).map(({ code }) => code));
-  const paidOut = isInvoicingOnly(config) ? [] : refunds.filter(({ methodCode }) => ofShift.has(methodCode));
+  const paidOut = isInvoicingOnly(config) ? [] : refundsOfShift(refunds, config?.paymentMethods ?? []);
   if (paidOut.length === 0) return [];
   const session = await core.readModelStore.findOpenCashSessionByTerminal(actor.tenantId, terminalId);
-  if (!session) throw new DomainError('Para devolver por un medio del turno hay que abrir la caja primero.');
+  if (!session) throw new DomainError(NO_SHIFT_TO_REFUND_FROM);
   return paidOut.map(({ methodCode, amount }) =>
     buildCashMovement(core, command, session.sessionId, { type: 'out', amount, reason, methodCode }),
   );

@@ -21,7 +21,7 @@ const { shop, worker, push, settle } = await openSaleWindow(
       getCashSessionLedger(shop, { ...shop.as('cashier'), sessionId: String(sessionId) }),
   },
 );
-await stockProduct(shop, 'phone', 5);
+await stockProduct(shop, 'phone', 9);
 await stockProduct(shop, 'earbuds', 5, { returnable: false });
 
 async function openForm(role: typeof worker.role, sold = [units('phone', 1)]) {
@@ -70,4 +70,26 @@ it('keeps a refusal on the screen until something else would be sent', async () 
   form.refund.typeFee('1');
   await settle();
   expect(form.error).toBe('');
+});
+
+it('says that the till has to be opened before the refund is sent, and goes on once it is', async () => {
+  const form = await openForm('supervisor');
+  const session = await shop.readModelStore.getCashSessionById('shift');
+  if (!session) throw new Error('No shift.');
+  expect(form.missing).toBe('');
+  const save = async (status: typeof session.status) => {
+    await shop.readModelStore.saveCashSession({ ...session, status });
+    await push({ areaVersions: { ...shop.adapters.areas.versions, cash_session: Date.now() + status.length } });
+    await settle();
+  };
+  await save('closed');
+  expect(form.missing).toBe('Para devolver por un medio del turno hay que abrir la caja primero.');
+  const [cash] = form.refund.methods;
+  const credit = form.refund.methods.find(({ code }) => code === 'store_credit');
+  if (!cash || !credit) throw new Error('No methods.');
+  form.refund.type(credit, '10');
+  expect(form.missing).toBe('');
+  form.refund.type(credit, '');
+  await save('open');
+  expect([form.refund.credit, form.missing]).toEqual([10, '']);
 });

@@ -1,4 +1,5 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
+import { NO_SHIFT_TO_REFUND_FROM } from '../../../../core/domain/documents/refund-split';
 import type { SaleReceipt } from '../../../../core/types/receipts';
 import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
@@ -41,10 +42,11 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
       await refund.readDebt(receipt);
       lines.value = returnableLines(receipt, await pos.listReturnableLines(saleId));
       sale.value = receipt;
-      void refund.readDrawer();
     },
     { areas: [] },
   );
+  // Whoever was told to open the till first comes back with everything still typed.
+  useReload(refund.readDrawer, { areas: ['cash_session'] });
 
   const request = computed(() => {
     const { refunds, fee: restockingFee } = refund;
@@ -65,7 +67,8 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
     const { credit, surplus } = refund;
     if (credit === 0) return 'Lo elegido no costó nada: no hay crédito que devolver.';
     if (surplus > 0) return `El reembolso pasa del crédito: sobran ${format(surplus)}.`;
-    return surplus < 0 ? `Falta decir cómo se reembolsan ${format(-surplus)}.` : '';
+    if (surplus < 0) return `Falta decir cómo se reembolsan ${format(-surplus)}.`;
+    return refund.lacksShift ? NO_SHIFT_TO_REFUND_FROM : '';
   });
 
   async function submit() {
