@@ -47,8 +47,6 @@ const SALES_A_DAY = 160;
 /** Of a sale, on average. */
 const LINES = 5.6;
 const UNITS_A_DAY = SALES_A_DAY * LINES * 1.5;
-/** Bread, milk and the like: the best-selling ones. */
-const PERISHABLES = 50;
 const HELD_SALES = 12;
 /** Until then nothing is logged nor sent: the whole log of ten years would fill 20 GB, and only its end is worked on. */
 const LOGGED_DAYS = 600;
@@ -176,10 +174,10 @@ class Shop {
   private async fillShelf(from: number, count: number, categoryIds: readonly string[]) {
     for (let number = from; number < Math.min(from + count, this.productCount); number++) {
       const goods = goodsOf(number, this.chance, categoryIds);
-      const product = await createProduct(this.core, { ...admin, ...goods, esPerecedero: number < PERISHABLES });
+      const product = await createProduct(this.core, { ...admin, ...goods });
       const { productId, standardCost: unitCost } = product;
       const quantity = this.usualOrder(number);
-      const entry = { productId, locationId: this.locationId, quantity, unitCost, expiresAt: this.expiry(number) };
+      const entry = { productId, locationId: this.locationId, quantity, unitCost, expiresAt: this.expiryOf(product) };
       await recordStockEntry(this.core, { ...admin, ...entry });
       this.products.push(product);
       this.onHand.push(quantity);
@@ -275,8 +273,8 @@ class Shop {
 
   private usualOrder = (number: number) => Math.ceil(24 + 10 * this.dailyDemand(number));
 
-  private expiry(number: number) {
-    return number < PERISHABLES ? new Date(this.clock.moment() + 45 * DAY_MS).toISOString() : undefined;
+  private expiryOf({ esPerecedero }: ProductReadModel) {
+    return esPerecedero ? new Date(this.clock.moment() + 45 * DAY_MS).toISOString() : undefined;
   }
 
   /** What ran low yesterday, twenty products a supplier. */
@@ -298,16 +296,16 @@ class Shop {
     const quantity = this.usualOrder(number);
     this.put(number, quantity);
     const { productId, sku, name, baseUnitCode, standardCost: unitCost, defaultTaxRate: taxRate } = product;
-    return [{ productId, sku, name, quantity, unitCost, taxRate, baseUnitCode, expiresAt: this.expiry(number) }];
+    return [{ productId, sku, name, quantity, unitCost, taxRate, baseUnitCode, expiresAt: this.expiryOf(product) }];
   }
 
   /** Some products of which there is plenty, none that spoils. */
   private plenty(count: number, least: number) {
     const found = new Map<number, string>();
     for (let tried = 0; tried < 4 * count && found.size < count; tried++) {
-      const number = PERISHABLES + this.chance.below(Math.max(1, this.products.length - PERISHABLES));
+      const number = this.chance.below(this.products.length);
       const product = this.products[number];
-      if (product && (this.onHand[number] ?? 0) >= least) found.set(number, product.productId);
+      if (product && !product.esPerecedero && (this.onHand[number] ?? 0) >= least) found.set(number, product.productId);
     }
     return [...found];
   }

@@ -4,9 +4,9 @@ import { fileURLToPath } from 'node:url';
 import { createSqliteCoreAdapters } from '../src/core/adapters/sqlite/adapters';
 import { TENANT_ID, tradeForYears } from './history';
 
-const CACHE = fileURLToPath(new URL('../../.cache/', import.meta.url));
+export const CACHE = fileURLToPath(new URL('../../.cache/', import.meta.url));
 /** To be raised when another past is built: a shop kept from before is then built anew. */
-const EDITION = 2;
+const EDITION = 3;
 /** The shop's file in a terminal's data folder. */
 export const fileIn = (dataDir: string) => join(dataDir, 'almacen-local.db');
 /** Alerts look back a month: a shop that stopped selling long ago has none. */

@@ -1,5 +1,6 @@
 import { bareWriter } from './bare-writes';
 import { type ShopAtWork, shopAtWork } from './kept-shop';
+import { writePriceList } from './price-list';
 import { SCREENS } from './screen-openings';
 import { timeServer } from './server-work';
 import { printHead, printRow, printServer } from './table';
@@ -31,6 +32,7 @@ process.exit(0);
 async function bench(scale: number) {
   const small = await shopAtWork(scale / 10);
   const large = await shopAtWork(scale);
+  writePriceList();
   try {
     printHead();
     await timeWindows(small, large);

@@ -47,10 +47,10 @@ const showCard = (page: Page, name: string) =>
 const showPanel = (title: string) => (page: Page) =>
   page.getByRole('heading', { name: title, exact: true }).evaluate((heading) => heading.scrollIntoView());
 
-/** By scanner: the last product still waits for its quantity. */
+/** By scanner, milk and bread at their price for both. */
 async function sellSomething(page: Page) {
   await page.getByLabel('Buscar producto').click();
-  for (const sku of ['P00060', 'P00071', 'P00082', 'P00093', 'P00104']) {
+  for (const sku of ['P00000', 'P00001', 'P00002', 'P00003', 'P00008']) {
     await page.keyboard.type(sku);
     await page.keyboard.press('Enter');
     await page.keyboard.press('Enter');

@@ -160,6 +160,9 @@ test('she sets her shop up through the window alone, up to the first sale', asyn
   await points.getByRole('button', { name: 'Guardar cambios' }).click();
   await told('numera con B001');
 
+  await goTo('Compra rápida');
+  await told('Esta terminal no tiene un almacén asignado. Ve a Almacenes');
+
   // Warehouses, and the building in which they stand
   await goTo('Almacenes');
   for (const [code, name] of [
@@ -178,6 +181,9 @@ test('she sets her shop up through the window alone, up to the first sale', asyn
     await region('Almacenes').getByRole('row', { name }).waitFor();
   }
   await told('Esta terminal opera en: Tienda · Tienda');
+  await page.getByRole('tab', { name: 'Compra rápida' }).click();
+  await told('Elige el proveedor al que le compraste.');
+  await page.getByRole('tab', { name: 'Almacenes' }).click();
   await press('Nuevo local');
   await form('Nuevo local').getByLabel('Código').fill('CENTRAL');
   await form('Nuevo local').getByLabel('Nombre').fill('Local de Av. Grau');

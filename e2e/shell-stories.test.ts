@@ -130,6 +130,11 @@ test('only a PIN opens the window, and each worker finds the modules of their ro
   const offered = await modulesInPalette();
   expect(offered).toEqual(expect.arrayContaining(['Nueva venta', 'Nueva devolución', 'Caja']));
   for (const hidden of ['Configuración', 'Kardex', 'Nueva compra rápida']) expect(offered).not.toContain(hidden);
+  // What only a supervisor may register says so before anything is typed.
+  await keys('Control+k');
+  await page.keyboard.type('Nueva devolución');
+  await keys('Enter');
+  await page.getByText('Registrar una devolución requiere rol de supervisor').waitFor();
   await leave();
 
   await enter(ROSA);

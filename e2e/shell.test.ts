@@ -16,6 +16,7 @@ const openedOutside = join(folder, 'opened-outside');
 const ticket = (height: number) =>
   `<title>Boleta B001-12</title><style>body { margin: 0; width: 300px } div { height: ${height}px }</style><div>Boleta</div>`;
 const TICKET = ticket(600);
+const WHERE_TO_CHOOSE = 'Elige una en "Sincronización", en el menú de tu usuario.';
 let closeDisplay: () => void;
 let queue: PrintQueue | undefined;
 let shell: ChromiumShell;
@@ -227,7 +228,10 @@ test.skipIf(noPrintQueue)(
     });
 
     await choose('Otra');
-    expect(await print(TICKET)).toEqual({ ok: false, reason: expect.stringContaining('does not exist') });
+    expect(await print(TICKET)).toEqual({
+      ok: false,
+      reason: `No se encuentra la impresora «Otra». ${WHERE_TO_CHOOSE}`,
+    });
     expect(await print('')).toEqual({ ok: false, reason: 'documento vacío' });
   },
 );
@@ -252,4 +256,11 @@ test('an A4 document always goes through the print dialog', async () => {
   await dialogNamed('(Print|Imprimir)');
   await desktop('key', 'Escape');
   expect(await answer).toEqual({ ok: true });
+});
+
+test.skipIf(noPrintQueue)('direct printing without a printer says where to choose one', async () => {
+  queue?.takeAway();
+  await page.evaluate(() => printApi.setSettings({ silent: true, autoPrint: true }));
+  const reason = `Esta computadora no tiene una impresora por defecto. ${WHERE_TO_CHOOSE}`;
+  expect(await page.evaluate((html) => printApi.printHtml(html), TICKET)).toEqual({ ok: false, reason });
 });

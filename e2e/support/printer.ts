@@ -24,6 +24,8 @@ export const noPrintQueue =
 export interface PrintQueue {
   /** The next job that reaches the paper, with its title and the options it came with. */
   nextJob(): Promise<{ pdf: Buffer; title: string; options: string }>;
+  /** As if its cable had never been plugged in. */
+  takeAway(): void;
   close(): void;
 }
 
@@ -126,6 +128,7 @@ CacheDir ${folder}/cache\nStateDir ${folder}/state\nAccessLog ${folder}/access\n
         await wait(50);
       }
     },
+    takeAway: () => void spawnSync('lpadmin', ['-x', 'Tickets']),
     close() {
       server.kill();
       delete process.env.CUPS_SERVER;

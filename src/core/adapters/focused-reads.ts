@@ -1,3 +1,4 @@
+import { esLineaDeServicio } from '../domain/documents/service-lines';
 import { expectsGoods } from '../domain/purchasing/purchase-orders';
 import { hasArrived } from '../domain/purchasing/purchase-steps';
 import { almacenDeLinea, almacenesDeCompra, arrivalOf, measureOf } from '../domain/purchasing/purchases';
@@ -139,6 +140,18 @@ export function focusedReads(
         .sort(newestFirst('createdAt'))
         .slice(0, limit),
     listSalesBetween: where(listSales, createdWithin),
+    listSoldGoods: async (tenantId, from) =>
+      (await listSales(tenantId))
+        .filter((sale) => sale.status === 'paid' && createdWithin(sale, from))
+        .flatMap(({ locationId, items }) =>
+          items
+            .filter((line) => !esLineaDeServicio(line))
+            .map(({ productId, quantity, baseQuantity = quantity }) => ({
+              productId,
+              locationId,
+              quantity: baseQuantity,
+            })),
+        ),
     listChargesByMethod: async (tenantId, methodCodes) =>
       (await listSales(tenantId))
         .filter(({ customerId }) => customerId)
@@ -218,7 +231,9 @@ export function focusedReads(
       lists.listSupplierInvoices,
       (invoice, supplierId) => invoice.supplierId === supplierId,
     ),
-    listSupplierInvoicesSince: where(lists.listSupplierInvoices, ({ createdAt }, from) => createdAt >= from),
+    listSupplierInvoicesByReceipts: where(lists.listSupplierInvoices, ({ receiptIds }, purchaseIds) =>
+      receiptIds.some((purchaseId) => purchaseIds.includes(purchaseId)),
+    ),
   };
 }
 

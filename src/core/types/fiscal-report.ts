@@ -1,4 +1,5 @@
 import type { FiscalDocumentKind, FiscalDocumentStatus } from './fiscal';
+import type { AskedByScreen } from './report-questions';
 
 /** "sin_comprobante": the customer wanted none; "sin_numero": the till had no series to number it. */
 export type ComprobanteKind = FiscalDocumentKind | 'sin_comprobante' | 'sin_numero';
@@ -42,7 +43,7 @@ export interface ComprobantesReport {
 }
 
 /** Instants; a missing bound is open, the upper one excluded. */
-export interface ComprobantesRequest {
+export interface ComprobantesRequest extends AskedByScreen {
   from?: string;
   to?: string;
   locationId?: string;

@@ -1,3 +1,5 @@
+import type { AskedByScreen } from './report-questions';
+
 /**
  * What one product brought in. Revenue is without IGV where the business gets the IGV of its purchases back; "gross"
  * amounts are as charged and as paid, tax included.
@@ -64,6 +66,6 @@ export interface ProfitabilityPeriod {
   prevTo?: string;
 }
 
-export interface ProfitabilityRequest extends ProfitabilityPeriod {
+export interface ProfitabilityRequest extends ProfitabilityPeriod, AskedByScreen {
   siteId?: string;
 }

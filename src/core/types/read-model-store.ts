@@ -25,6 +25,7 @@ import type { SiteReadModel } from './sites';
 import type {
   CostVarianceReadModel,
   InventoryLayerReadModel,
+  SoldGoods,
   StockBalanceReadModel,
   StockMovementReadModel,
   StockOwnership,
@@ -375,6 +376,8 @@ export interface FocusedReads {
   listLatestSales(tenantId: string, limit: number, status?: SaleReadModel['status']): Promise<SaleReadModel[]>;
   /** Created from `from` on and before `to`, oldest first. */
   listSalesBetween(tenantId: string, from: string, to?: string): Promise<SaleReadModel[]>;
+  /** Goods that paid sales took from `from` on, line by line, in base units as stock is counted. */
+  listSoldGoods(tenantId: string, from: string): Promise<SoldGoods[]>;
   /** Sales to a registered customer with money by one of these methods, oldest first; without their lines. */
   listChargesByMethod(tenantId: string, methodCodes: readonly string[]): Promise<Omit<SaleReadModel, 'items'>[]>;
   /** Sales with a line under a promotion, oldest first. */
@@ -418,8 +421,8 @@ export interface FocusedReads {
   listUnreviewedInvoiceIds(tenantId: string): Promise<string[]>;
   /** Oldest first, as `listSupplierInvoices`. */
   listSupplierInvoicesBySupplier(tenantId: string, supplierId: string): Promise<SupplierInvoiceReadModel[]>;
-  /** Registered at that moment or later, oldest first. */
-  listSupplierInvoicesSince(tenantId: string, from: string): Promise<SupplierInvoiceReadModel[]>;
+  /** Those that name any of the receipts, oldest first. */
+  listSupplierInvoicesByReceipts(tenantId: string, purchaseIds: readonly string[]): Promise<SupplierInvoiceReadModel[]>;
 
   /**
    * Saves an invoice that another terminal registered, even when this one holds the same series and number under

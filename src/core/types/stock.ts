@@ -90,6 +90,9 @@ export interface StockBalanceReadModel extends StockPosition {
 /** A balance in the few words that lists of all products need. */
 export type StockQuantity = Pick<StockBalanceReadModel, 'productId' | 'locationId' | 'ownership' | 'quantity'>;
 
+/** Goods that a sale took from where they lay. */
+export type SoldGoods = Omit<StockQuantity, 'ownership'>;
+
 /** Quantities by product and location, owned and consigned goods together; what isn't listed is 0. */
 export type StockLevels = Record<string, Record<string, number>>;
 

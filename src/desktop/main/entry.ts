@@ -19,8 +19,8 @@ try {
   });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => void shell.quit());
   console.log(hasDisplay() ? 'Mostral está abierto.' : 'Mostral funciona sin ventana visible: no hay una pantalla.');
+  // The data folder is free before that: a report that is still being read only puts off the program's own end.
   await shell.closed;
-  // The data folder is free from here on. The process itself ends only when a report that is being read does.
   await shell.quit();
   process.exit(0);
 } catch (error) {

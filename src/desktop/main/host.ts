@@ -12,7 +12,7 @@ import { registerUpdateChannels } from './update';
 import { updateSource } from './update-settings';
 import { openMainWindow, registerWindowChannels } from './window';
 
-/** Starts the terminal: every channel first, then the window that talks on them. */
+/** Starts the terminal: every channel first, then the window that talks on them. It has closed once its file has. */
 export async function startHost(options: {
   packaged: boolean;
   userDataPath: string;
@@ -37,11 +37,11 @@ export async function startHost(options: {
       openExternal: (address) => shell.openExternal(address),
     });
     registerCoreIpc(shell, coreOperations(service), firstAnswers(service));
-    void shell.closed.then(() => service.close());
+    const closed = shell.closed.then(() => service.close());
     registerPrintChannels(shell, (quotationId) => cotizacionPdf(service, quotationId));
     await openMainWindow(shell, options.pageFolder);
     setupAutoUpdate();
-    return shell;
+    return { ...shell, closed };
   } catch (error) {
     await shell.quit();
     throw error;

@@ -27,7 +27,10 @@ export function registerPrintChannels(shell: DesktopShell, quotationPdf: Quotati
       if (!withoutDialog) return window.printWithDialog(html, page);
       const printer = options.deviceName ?? settings.deviceName;
       const title = document.title || 'Mostral';
-      await shell.printPdf(await document.toPdf(page), { title, page, ...(printer ? { printer } : {}) });
+      const pdf = await document.toPdf(page);
+      await shell.printPdf(pdf, { title, page, ...(printer ? { printer } : {}) }).catch(async (refusal: unknown) => {
+        throw (await shell.hasPrinter(printer)) ? refusal : new Error(withoutPrinter(printer));
+      });
     });
   };
 
@@ -79,6 +82,13 @@ export function registerPrintChannels(shell: DesktopShell, quotationPdf: Quotati
 }
 
 const EMPTY_DOCUMENT: PrintResult = { ok: false, reason: 'documento vacío' };
+
+const withoutPrinter = (name?: string) => {
+  const missing = name
+    ? `No se encuentra la impresora «${name}».`
+    : 'Esta computadora no tiene una impresora por defecto.';
+  return `${missing} Elige una en "Sincronización", en el menú de tu usuario.`;
+};
 
 /** A failed print is an answer, not an error; and the cashier goes on typing in the window. */
 async function answered(window: ShellWindow, job: () => Promise<PrintResult>): Promise<PrintResult> {

@@ -29,6 +29,12 @@ function launchOptions() {
 
 const QUIET = ['--no-first-run', '--disable-sync', '--disable-background-networking', '--disable-component-update'];
 
+/**
+ * No key opens anything of the browser's own, such as its task manager, not even before the page is there. The browser
+ * asks for the id of an app too, and takes an empty one.
+ */
+const CLOSED_TO_KEYS = ['--force-app-mode', '--app-id='];
+
 /** What the window is called until its page is loaded. */
 export const WINDOW_TITLE = 'Mostral';
 
@@ -45,6 +51,7 @@ export async function launchWindowBrowser(
   writePreferences(profile);
   releaseFromOtherComputer(profile);
   const firstPage = `<title>${WINDOW_TITLE}</title><body style="background:${look.backgroundColor}">`;
+  const openTools = hasDisplay() ? ['--auto-open-devtools-for-tabs'] : [];
   const chromium = await driver();
   return chromium
     .launchPersistentContext(profile, {
@@ -65,7 +72,7 @@ export async function launchWindowBrowser(
         '--disable-print-preview', // the system's print dialog, not the browser's
         // X11 also under Wayland: only there can the frame be taken away.
         ...(process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
-        ...(look.developerTools && hasDisplay() ? ['--auto-open-devtools-for-tabs'] : []),
+        ...(look.developerTools ? openTools : CLOSED_TO_KEYS),
         ...QUIET,
       ],
     })

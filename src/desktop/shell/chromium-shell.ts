@@ -6,7 +6,7 @@ import { lockDataFolder } from './data-folder';
 import type { DesktopShell, ShellWindow, WindowOptions } from './desktop-shell';
 import { createHiddenDocuments } from './hidden-documents';
 import type { Place } from './page-side';
-import { hasSpooler, listPrinters, printPdf } from './spooler';
+import { hasPrinter, hasSpooler, listPrinters, printPdf } from './spooler';
 import { openExternal, showInFolder } from './system-browser';
 import { createUpdateService, type UpdateSource } from './update-service';
 
@@ -92,6 +92,7 @@ export function createChromiumShell({ packaged, userDataPath, updateSource }: Sh
     page: () => window?.page,
     openHiddenDocument: hiddenDocuments.open,
     listPrinters,
+    hasPrinter,
     printsWithoutDialog: hasSpooler,
     printPdf,
     openExternal,

@@ -21,6 +21,8 @@ export interface DesktopShell {
   /** Lays out a self-contained HTML text where nobody sees it; its scripts don't run. */
   openHiddenDocument(html: string): Promise<HiddenDocument>;
   listPrinters(): Promise<PrinterInfo[]>;
+  /** Whether the spooler knows that printer or, without a name, which one is the system's default. */
+  hasPrinter(name?: string): Promise<boolean>;
   /** False where paper is reached only through the system's print dialog. */
   readonly printsWithoutDialog: boolean;
   /** Hands a PDF to the system's spooler, or fails with the spooler's own words. */

@@ -6,10 +6,18 @@ import type { PrinterInfo, PrintJob } from './desktop-shell';
 /** Linux and macOS take a PDF straight to the printer; elsewhere paper is reached through the print dialog. */
 export const hasSpooler = (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, 'lp')));
 
+const queues = async () => (await run('lpstat', ['-e']).catch(() => '')).split('\n').filter(Boolean);
+
+export async function hasPrinter(name?: string): Promise<boolean> {
+  if (name) return (await queues()).includes(name);
+  const answer = await run('lpstat', ['-d'], { LC_ALL: 'C.UTF-8' }).catch(() => '');
+  return answer.startsWith('system default destination');
+}
+
 export async function listPrinters(): Promise<PrinterInfo[]> {
   if (!hasSpooler) return [];
-  // "-e" names the queues; the long list tells their descriptions, in the system's language.
-  const names = (await run('lpstat', ['-e']).catch(() => '')).split('\n').filter(Boolean);
+  const names = await queues();
+  // The long list tells their descriptions, in the system's language.
   const details = await run('lpstat', ['-l', '-p'], { LC_ALL: 'C.UTF-8' }).catch(() => '');
   const descriptions = new Map(
     details

@@ -12,7 +12,10 @@ export function download(name: string, file: Blob) {
   setTimeout(() => URL.revokeObjectURL(link.href), HANDED_OVER_MS);
 }
 
-const quoted = (cell: string | number | undefined) => `"${String(cell ?? '').replaceAll('"', '""')}"`;
+/** A spreadsheet would work out a lot or a reason that begins like a formula, and some formulas fetch a page. */
+const asText = (cell: string) => (/^[=+\-@]/.test(cell) && Number.isNaN(Number(cell)) ? `'${cell}` : cell);
+
+const quoted = (cell: string | number | undefined) => `"${asText(String(cell ?? '')).replaceAll('"', '""')}"`;
 
 /** Titles stand bare, every other cell in quotes, as the shops' spreadsheets have always been given them. */
 export const csvOf = (titles: readonly string[], rows: readonly (readonly (string | number | undefined)[])[]) =>

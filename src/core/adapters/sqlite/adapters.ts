@@ -92,6 +92,13 @@ export function logCarrier(dbPath: string): () => void {
   return () => void db.pragma('wal_checkpoint(PASSIVE)');
 }
 
+/** SQLite deletes the log with the last connection to the file that can write. */
+export function endLog(dbPath: string) {
+  const db = new DatabaseFile(dbPath, { fileMustExist: true });
+  db.pragma('wal_checkpoint(PASSIVE)');
+  db.close();
+}
+
 /**
  * Another connection to the file of a running terminal, for reading beside it. It sees everything as it stands at its
  * first read, whatever is written meanwhile.

@@ -1,5 +1,5 @@
 import type { FocusedReads, InventoryRecords, TerminalReads } from '../../types/read-model-store';
-import type { StockBalanceReadModel, StockPosition, StockQuantity } from '../../types/stock';
+import type { StockBalanceReadModel, StockOwnership, StockPosition } from '../../types/stock';
 import {
   EXPIRES_AT,
   PRODUCT_OF,
@@ -220,11 +220,12 @@ function stockBalances(sql: Statements, changes: RecentChanges) {
     listStockBalancesByProduct: async (tenantId: string, productId: string) =>
       select('tenant_id = ? AND product_id = ?', tenantId, productId),
     listStockBalances: async (tenantId: string) =>
-      sql.rows<StockQuantity>(
-        `SELECT product_id AS productId, location_id AS locationId, ownership, quantity
-         FROM core_stock_balances WHERE tenant_id = ?`,
-        tenantId,
-      ),
+      sql
+        .tuples<[productId: string, locationId: string, ownership: StockOwnership, quantity: number]>(
+          'SELECT product_id, location_id, ownership, quantity FROM core_stock_balances WHERE tenant_id = ?',
+          tenantId,
+        )
+        .map(([productId, locationId, ownership, quantity]) => ({ productId, locationId, ownership, quantity })),
     stockChangesSince: (revision?: number) => changes.since(revision),
     async saveStockBalance(balance: StockBalanceReadModel) {
       changes.note(balance.productId);

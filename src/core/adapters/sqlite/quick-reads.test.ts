@@ -6,7 +6,7 @@ import { aLayer, aMovement, aSale, aSaleLine } from '../../testing/records';
 import { openTestTill, sell, stockProduct, units } from '../../testing/selling';
 import { createTestShop } from '../../testing/shop';
 import type { ReadModelStore, SaleFilter } from '../../types/read-model-store';
-import type { SaleReadModel } from '../../types/sales';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { InventoryLayerStatus, StockSourceType } from '../../types/stock';
 import { devolverVenta } from '../../use-cases/documents/returns';
 import { recordDirectPurchase } from '../../use-cases/purchasing/purchases';
@@ -32,6 +32,7 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'latest sales': (store) => store.listLatestSales('shop', 100),
   'latest paid sales': (store) => store.listLatestSales('shop', 100, 'paid'),
   'sales of a period': (store) => store.listSalesBetween('shop', '2026', '2027'),
+  'what sold lately': (store) => store.listSoldGoods('shop', '2026'),
   'sales on credit': (store) => store.listChargesByMethod('shop', ['credit']),
   'sales under a promotion': (store) => store.listSalesWithPromotion('shop', '2026'),
   'facturas with detracción': (store) => store.listSalesWithDetraction('shop'),
@@ -80,7 +81,7 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'orders of a supplier': (store) => store.listPurchaseOrderHeads('shop', 's'),
   'orders under way': (store) => store.listPurchaseOrdersUnderWay('shop'),
   'receipts to invoice': (store) => store.listUnbilledPurchases('shop'),
-  'invoices of these days': (store) => store.listSupplierInvoicesSince('shop', '2026'),
+  'invoices of receipts': (store) => store.listSupplierInvoicesByReceipts('shop', ['r']),
   'invoices of a supplier': (store) => store.listSupplierInvoicesBySupplier('shop', 's'),
   'events to send': (store) => store.listPending(50, 'shop'),
   'how many to send': (store) => store.countPending('shop'),
@@ -113,7 +114,7 @@ test.each(Object.entries(HOT_READS))('%s: no read of a whole table', async (_nam
       // or the read stops early.
       const [, index] = /INDEX (\S+) \(tenant_id=\?\)$/.exec(step) ?? [];
       const whole =
-        /^SCAN (?!json_each)/.test(step) || (index && !partial.includes(index) && !(/LIMIT/.test(sql) && !sorted));
+        /^SCAN (?!jsonb?_each)/.test(step) || (index && !partial.includes(index) && !(/LIMIT/.test(sql) && !sorted));
       expect(whole ? `${step}: ${sql}` : '').toBe('');
     }
   }
@@ -195,6 +196,7 @@ const READS: ((reads: ReturnType<typeof focusedReads> & Pick<ReadModelStore, 'fi
   (reads) => reads.listLatestSales('shop', 3),
   (reads) => reads.listLatestSales('shop', 2, 'paid'),
   (reads) => reads.listSalesBetween('shop', '2026-01-12', '2026-01-18'),
+  (reads) => reads.listSoldGoods('shop', '2026-01-12'),
   (reads) => reads.listChargesByMethod('shop', ['credit']),
   (reads) => reads.listChargesByMethod('shop', ["l'ast", 'cash']),
   (reads) => reads.listSalesWithPromotion('shop', '2026-01-12'),
@@ -257,6 +259,22 @@ test('quick reads give what a search through the whole lists gives, in its order
     ),
     { numRuns: 40 },
   );
+});
+
+test('demand is counted as stock is, in base units; services and unpaid sales have none', async () => {
+  const box = aSaleLine('leche', { quantity: 3, conversionFactor: 12, baseQuantity: 36 });
+  const { baseQuantity: _, ...asOlderTillsWroteIt } = aSaleLine('arroz', { quantity: 2 });
+  const service = aSaleLine('servicio', { kind: 'service' });
+  const createdAt = '2026-03-10T12:00:00.000Z';
+  for (const store of [createSqliteCoreStore(new DatabaseFile(':memory:')), createInMemoryReadModelStore()]) {
+    await store.saveSale(aSale('new', { createdAt, items: [box, service, asOlderTillsWroteIt as SaleLine] }));
+    await store.saveSale(aSale('held', { createdAt, status: 'open', items: [box] }));
+    await store.saveSale(aSale('old', { createdAt: '2026-01-01T00:00:00.000Z', items: [box] }));
+    expect(await store.listSoldGoods('shop', '2026-03-01')).toEqual([
+      { productId: 'leche', locationId: 'tienda', quantity: 36 },
+      { productId: 'arroz', locationId: 'tienda', quantity: 2 },
+    ]);
+  }
 });
 
 test('tells documents of every kind by their ids alone, as their whole lists do', async () => {

@@ -32,6 +32,7 @@ type SalesFocusedReads = Pick<
   | 'listVoidedSales'
   | 'listLatestSales'
   | 'listSalesBetween'
+  | 'listSoldGoods'
   | 'listChargesByMethod'
   | 'listSalesWithPromotion'
   | 'listSalesWithDetraction'
@@ -121,6 +122,19 @@ export function salesRecords(sql: Statements): SalesRecords & SalesFocusedReads 
         : sales.select('tenant_id = ? ORDER BY created_at DESC LIMIT ?', tenantId, limit),
     listSalesBetween: async (tenantId, from, to = '9999') =>
       sales.select('tenant_id = ? AND created_at >= ? AND created_at < ? ORDER BY created_at', tenantId, from, to),
+    // Whole sales of a month would take a hundred milliseconds to make into objects, and as long to throw away.
+    listSoldGoods: async (tenantId, from) =>
+      sql
+        .tuples<[productId: string, locationId: string, quantity: number]>(
+          `SELECT value ->> 'productId', sale.model_json ->> 'locationId',
+             coalesce(value ->> 'baseQuantity', value ->> 'quantity')
+           FROM core_sales AS sale, jsonb_each(sale.model_json, '$.items')
+           WHERE sale.tenant_id = ? AND sale.created_at >= ? AND sale.model_json ->> 'status' = 'paid'
+             AND value ->> 'kind' IS NOT 'service' ORDER BY sale.created_at`,
+          tenantId,
+          from,
+        )
+        .map(([productId, locationId, quantity]) => ({ productId, locationId, quantity })),
     async listChargesByMethod(tenantId, methodCodes) {
       if (methodCodes.length === 0) return [];
       const byMethod = methodCodes.map((code) => paidBy(code)).join(' OR ');

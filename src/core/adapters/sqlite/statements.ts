@@ -20,6 +20,16 @@ export class Statements {
     return this.statement(sql).all(...values) as Row[];
   }
 
+  /** Of many small rows these take half the time that objects do. */
+  tuples<Row extends unknown[]>(sql: string, ...values: SqlValue[]) {
+    const statement = this.statement(sql);
+    try {
+      return statement.raw(true).all(...values) as Row[];
+    } finally {
+      statement.raw(false);
+    }
+  }
+
   private statement(sql: string) {
     let statement = this.prepared.get(sql);
     if (!statement) {

@@ -1,12 +1,10 @@
 import { describe, expect, it } from 'vitest';
-import { aSale, aSaleLine } from '../../testing/records';
 import type { ReorderRuleReadModel } from '../../types/reorder';
 import { DEFAULT_DEMAND_PLANNING } from '../settings/tenant-config';
 import {
   buildReorderSuggestions,
   computeReorderPointSuggestions,
   computeTransferSuggestions,
-  demandUnitsInWindow,
 } from './reorder-suggestions';
 import { reorderUrgency } from './reorder-urgency';
 
@@ -42,16 +40,9 @@ describe('reorder suggestions', () => {
       NOW,
     );
 
-  it('demand is counted as stock is, in base units; services and unpaid sales have none', () => {
-    const box = aSaleLine('leche', { quantity: 3, conversionFactor: 12, baseQuantity: 36 });
-    const service = aSaleLine('servicio', { kind: 'service' });
-    const sales = [
-      aSale('new', { createdAt: NOW, items: [box, service] }),
-      aSale('held', { createdAt: NOW, status: 'open', items: [box] }),
-      aSale('old', { createdAt: '2026-01-01T00:00:00.000Z', items: [box] }),
-    ];
-    expect([...demandUnitsInWindow(sales, '2026-03-01T00:00:00.000Z')]).toEqual([['leche|tienda', 36]]);
-    expect(computeReorderPointSuggestions(sales.slice(0, 1), DEFAULT_DEMAND_PLANNING)).toEqual([
+  it('levels can be proposed from what sold', () => {
+    const sold = [{ productId: 'leche', locationId: 'tienda', quantity: 36 }];
+    expect(computeReorderPointSuggestions(sold, DEFAULT_DEMAND_PLANNING)).toEqual([
       {
         productId: 'leche',
         locationId: 'tienda',

@@ -4,12 +4,11 @@ import type {
   ReorderSuggestionRow,
   TransferSuggestion,
 } from '../../types/reorder';
-import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { SiteReadModel } from '../../types/sites';
+import type { SoldGoods } from '../../types/stock';
 import type { DemandPlanning } from '../../types/tenant-config';
 import { coberturaPerecedera, type LotSlice } from '../catalogue/perishables';
-import { esLineaDeServicio } from '../documents/service-lines';
-import { addQuantity, positionKey, positionOf, type QuantityMap } from '../quantity-map';
+import { addQuantity, positionKey, positionOf, type QuantityMap, sumBy } from '../quantity-map';
 import { roundQuantity, roundTo } from '../rounding';
 import { restockSources } from '../settings/sites';
 
@@ -17,25 +16,12 @@ import { restockSources } from '../settings/sites';
 
 const round2 = (value: number) => roundTo(value, 2);
 
-type SoldLine = Pick<SaleLine, 'productId' | 'quantity' | 'kind'> & Partial<Pick<SaleLine, 'baseQuantity'>>;
-type PaidSale = Pick<SaleReadModel, 'locationId'> & { items: readonly SoldLine[] };
-
-/** Units sold, in base units as stock is counted. */
-function unitsSold(sales: readonly PaidSale[]): QuantityMap {
-  const units: QuantityMap = new Map();
-  for (const { items, locationId } of sales) {
-    for (const line of items) {
-      if (esLineaDeServicio(line)) continue;
-      addQuantity(units, positionKey(line.productId, locationId), line.baseQuantity ?? line.quantity);
-    }
-  }
-  return units;
-}
-
-export const demandUnitsInWindow = (
-  sales: readonly (PaidSale & Pick<SaleReadModel, 'status' | 'createdAt'>)[],
-  sinceISO: string,
-): QuantityMap => unitsSold(sales.filter(({ status, createdAt }) => status === 'paid' && createdAt >= sinceISO));
+export const quantityByPosition = (goods: readonly SoldGoods[]): QuantityMap =>
+  sumBy(
+    goods,
+    ({ productId, locationId }) => positionKey(productId, locationId),
+    ({ quantity }) => quantity,
+  );
 
 /** Stock levels that what sells calls for. */
 function levelsFor(dailyDemand: number, { leadTimeDays, safetyDays, coverDays }: DemandPlanning) {
@@ -182,10 +168,10 @@ export function computeTransferSuggestions(
 
 /** Rules that what was sold within the window would call for. */
 export const computeReorderPointSuggestions = (
-  paidSales: readonly PaidSale[],
+  sold: readonly SoldGoods[],
   params: DemandPlanning,
 ): ReorderPointSuggestion[] =>
-  [...unitsSold(paidSales)]
+  [...quantityByPosition(sold)]
     .filter(([, units]) => units > 0)
     .map(([key, units]) => {
       const dailyDemand = units / Math.max(1, params.windowDays);

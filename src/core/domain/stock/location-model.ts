@@ -13,6 +13,10 @@ export const LOCATION_TYPE_LABEL: Readonly<Record<LocationType, string>> = {
 /** Goods on the road and damaged goods lie in places of the system's own, not where a shop keeps its stock. */
 export const isSystemLocation = ({ type }: Pick<LocationReadModel, 'type'>) => type === 'transit' || type === 'damaged';
 
+/** What a new shop is told before it has a warehouse. */
+export const NO_WAREHOUSE =
+  'Esta terminal no tiene un almacén asignado. Ve a Almacenes, crea o elige un almacén y asígnalo a esta terminal antes de registrar stock o ventas.';
+
 /** The form in which codes of locations and sites are stored and compared. */
 export const normalizeCode = (code: string) => code.trim().toUpperCase();
 

@@ -10,6 +10,7 @@ import type {
   VentasDelDia,
 } from '../cash';
 import type { EnvasesEnLaCalleRow } from '../containers';
+import type { AskedByScreen } from '../report-questions';
 import type { PackingTable, Request } from './form';
 
 /** The till: its shifts, the money that moves in them, and what a supervisor looks at. */
@@ -25,7 +26,7 @@ export interface CashOperations {
   listOpenCashSessions(): (OpenCashSessionOverview & { terminalName: string })[];
   /** `terminalNames` by the id of each shift's terminal. */
   getVentasDelDia(period: { from: string; to: string }): VentasDelDia & { terminalNames: Record<string, string> };
-  getControlDeCaja(period?: { from?: string; to?: string }): ControlDeCajaReport;
+  getControlDeCaja(period?: { from?: string; to?: string } & AskedByScreen): ControlDeCajaReport;
   getEnvasesEnLaCalle(): EnvasesEnLaCalleRow[];
   registrarBorradoCarrito(removal: Request<RegistrarBorradoCommand, 'locationId'>): void;
 }

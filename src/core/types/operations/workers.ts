@@ -8,6 +8,8 @@ import type { PackingTable } from './form';
 export interface WorkersOperations {
   /** Null without a connection to a backend. */
   listCashiers(): CashierAdminRow[] | null;
+  /** Those whom the terminal knows, without asking anybody. */
+  listKnownCashiers(): CashierAdminRow[];
   createCashier(worker: CreateCashierRequest): CashierAdminRow;
   setCashierRole(cashierId: string, role: RoleCode): void;
   /** Null: the worker goes without one. */
@@ -26,6 +28,7 @@ export interface WorkersOperations {
 
 export const workersOperations: PackingTable<WorkersOperations> = {
   listCashiers: 'none',
+  listKnownCashiers: 'none',
   createCashier: 'given',
   setCashierRole: ['cashierId', 'role'],
   setCashierEmail: ['cashierId', 'email'],

@@ -1,11 +1,11 @@
 import { DAY_MS, MOST_DAYS } from '../../domain/calendar';
 import { lotesPorProductoYAlmacen } from '../../domain/catalogue/perishables';
-import { positionKey, sumBy } from '../../domain/quantity-map';
+import { positionKey } from '../../domain/quantity-map';
 import {
   buildReorderSuggestions,
   computeReorderPointSuggestions,
   computeTransferSuggestions,
-  demandUnitsInWindow,
+  quantityByPosition,
   restockedStocks,
   withShopFloors,
 } from '../../domain/restock/reorder-suggestions';
@@ -20,7 +20,6 @@ import type {
   ReorderSuggestionRow,
   TransferSuggestion,
 } from '../../types/reorder';
-import type { StockQuantity } from '../../types/stock';
 import type { DemandPlanning } from '../../types/tenant-config';
 
 /** The days to reckon with: those of the question, else the business's own, however many an older till stored. */
@@ -39,13 +38,6 @@ async function ownedBalances(core: CoreContext, tenantId: string, products: read
   return balances.filter(({ ownership, productId }) => ownership === 'owned' && asked.has(productId));
 }
 
-const byPosition = (balances: readonly StockQuantity[]) =>
-  sumBy(
-    balances,
-    ({ productId, locationId }) => positionKey(productId, locationId),
-    ({ quantity }) => quantity,
-  );
-
 /**
  * What every location needs, by its rules and by what sold lately; or only one, the most urgent first. A shop floor that
  * is refilled asks for nothing.
@@ -62,12 +54,11 @@ export async function getReorderSuggestions(
   const sites = await store.listSites(tenantId, true);
   const restocked = restockedStocks(sites);
   const rules = reglasDeCompra(await store.listReorderRules(tenantId), sites);
-  const sales = await store.listSalesBetween(tenantId, since);
-  const products = [...rules, ...sales.flatMap(({ items }) => items)];
+  const sold = await store.listSoldGoods(tenantId, since);
   const { demand, onHand, lots } = withShopFloors(
     {
-      demand: demandUnitsInWindow(sales, since),
-      onHand: byPosition(await ownedBalances(core, tenantId, products)),
+      demand: quantityByPosition(sold),
+      onHand: quantityByPosition(await ownedBalances(core, tenantId, [...rules, ...sold])),
       lots: lotesPorProductoYAlmacen(await store.listOpenInventoryLayersWithExpiry(tenantId)),
     },
     restocked,
@@ -101,7 +92,7 @@ export async function getTransferSuggestions(
   );
   return computeTransferSuggestions(
     suggestions,
-    byPosition(spare),
+    quantityByPosition(spare),
     (productId, locationId) => reorderPoints.get(positionKey(productId, locationId)) ?? 0,
   );
 }
@@ -113,9 +104,6 @@ export async function suggestReorderPoints(
   params: DemandParams = {},
 ): Promise<ReorderPointSuggestion[]> {
   const planning = planningOf(params);
-  const sales = await core.readModelStore.listSalesBetween(tenantId, windowStart(core, planning));
-  return computeReorderPointSuggestions(
-    sales.filter(({ status }) => status === 'paid'),
-    planning,
-  );
+  const sold = await core.readModelStore.listSoldGoods(tenantId, windowStart(core, planning));
+  return computeReorderPointSuggestions(sold, planning);
 }

@@ -8,28 +8,51 @@ export const defaultBackendUrl = (packaged: boolean) =>
 export interface BackendRequest {
   method?: 'GET' | 'POST' | 'PUT';
   body?: unknown;
-  /** Without one the request waits as long as the line holds. */
+  /** For the whole answer. Without one a slow line may take its time, as long as something comes. */
   timeoutMs?: number;
   /** In place of the platform's own `fetch`. */
   fetchImpl?: typeof fetch;
 }
 
+/** After so long without a sign of it an answer is lost. */
+const SILENCE_MS = 30_000;
+/** What is sent must be out before anything can come, on the slowest line so many bytes in a millisecond. */
+const SLOWEST_LINE = 2;
+
+/** Gives a request up once the line has been silent for too long; a slow answer that goes on may take its time. */
+async function whileHeard(sentBytes: number, ask: (signal: AbortSignal) => Promise<Response>) {
+  const lost = new AbortController();
+  const giveUp = () => lost.abort(new DOMException('El servidor no responde.', 'TimeoutError'));
+  const silence = setTimeout(giveUp, SILENCE_MS + sentBytes / SLOWEST_LINE).unref();
+  const answer = await ask(lost.signal);
+  const heard = new TransformStream<Uint8Array, Uint8Array>({
+    transform(part, onward) {
+      silence.refresh();
+      onward.enqueue(part);
+    },
+  });
+  return new Response(answer.body?.pipeThrough(heard), answer);
+}
+
 /** One request to the company's backend; fails only when no answer came. */
-export function askBackend(connection: BackendConnection, path: string, request: BackendRequest = {}) {
-  const { method = 'GET', body, timeoutMs, fetchImpl = fetch } = request;
+export async function askBackend(connection: BackendConnection, path: string, request: BackendRequest = {}) {
+  const { method = 'GET', timeoutMs, fetchImpl = fetch } = request;
+  const body = request.body === undefined ? undefined : JSON.stringify(request.body);
   // An id of dots alone would climb to another address.
   if (/\/\.{1,2}(?=[/?]|$)/.test(path)) throw new Error('La dirección no es válida.');
-  return fetchImpl(connection.baseUrl.replace(/\/+$/, '') + path, {
-    method,
-    // Neither the token nor the shop's data go anywhere else than to the address in the settings.
-    redirect: 'manual',
-    headers: {
-      authorization: `Bearer ${connection.token}`,
-      ...(body === undefined ? {} : { 'content-type': 'application/json' }),
-    },
-    ...(body === undefined ? {} : { body: JSON.stringify(body) }),
-    ...(timeoutMs === undefined ? {} : { signal: AbortSignal.timeout(timeoutMs) }),
-  });
+  const ask = (signal: AbortSignal) =>
+    fetchImpl(connection.baseUrl.replace(/\/+$/, '') + path, {
+      method,
+      // Neither the token nor the shop's data go anywhere else than to the address in the settings.
+      redirect: 'manual',
+      headers: {
+        authorization: `Bearer ${connection.token}`,
+        ...(body === undefined ? {} : { 'content-type': 'application/json' }),
+      },
+      body,
+      signal,
+    });
+  return timeoutMs === undefined ? whileHeard(body?.length ?? 0, ask) : ask(AbortSignal.timeout(timeoutMs));
 }
 
 /** What a good answer holds. Where a line wants a sign-in first, its own page answers in the backend's place. */

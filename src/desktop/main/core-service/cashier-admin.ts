@@ -37,17 +37,20 @@ export async function listCashiers(service: CoreService): Promise<CashierAdminRo
     throw new Error(withStatus('No se pudo listar cajeros', answer.status));
   }
   const body: unknown = answer?.ok ? await answer.json().catch(() => null) : null;
-  if (!isRecord(body) || !Array.isArray(body.cashiers)) return knownCashiers(service);
+  if (!isRecord(body) || !Array.isArray(body.cashiers)) return inPlaceOfServer(service);
   const rows = body.cashiers.filter(isRecord).map(rowFromBackend);
   for (const { cashierId, name } of rows) service.cashierNames.set(cashierId, name);
   return rows;
 }
 
-function knownCashiers({ cashierCache }: CoreService): CashierAdminRow[] {
-  const known = cashierCache.read();
+export const listKnownCashiers = ({ cashierCache }: CoreService): CashierAdminRow[] =>
+  cashierCache.read().map(({ pinHash: _, ...worker }) => ({ ...worker, email: null }));
+
+function inPlaceOfServer(service: CoreService) {
+  const known = listKnownCashiers(service);
   // An empty list would read as "this business has no workers yet" and offer to create its owner.
   if (known.length === 0) throw new Error(NO_SERVER);
-  return known.map(({ pinHash: _, ...worker }) => ({ ...worker, email: null }));
+  return known;
 }
 
 /** One change of the workers' records: what it is called, what it sends and what the server's refusals mean. */

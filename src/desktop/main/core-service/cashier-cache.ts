@@ -17,6 +17,8 @@ export interface CashierCacheEntry {
   maxDiscountPct: number | null;
 }
 
+export const canSignIn = ({ active, pinHash }: CashierCacheEntry) => active && Boolean(pinHash);
+
 /** The backend's record of a worker, in the cashier list as in the answer to a sign-in. */
 export function cashierFromBackend(record: Record<string, unknown>): CashierCacheEntry {
   return {

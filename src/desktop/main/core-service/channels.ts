@@ -1,3 +1,4 @@
+import { DomainError } from '../../../core/domain/domain-error';
 import type { CoreOperations } from '../../../core/types/operations';
 import { OPERATIONS, type OperationName, unpack } from '../../../core/types/operations';
 import type { DesktopShell } from '../../shell/desktop-shell';
@@ -32,6 +33,7 @@ export function registerCoreIpc(
 
 function withCodeInMessage(error: unknown) {
   const text = failureText(error);
-  const code = error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : '';
+  // The database has codes of its own, which no screen knows.
+  const code = error instanceof DomainError && error.code;
   return new Error(code ? `[[${code}]] ${text}` : text);
 }

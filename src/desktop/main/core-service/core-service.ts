@@ -7,6 +7,7 @@ import { ROLE_CODES } from '../../../core/domain/roles';
 import { DEFAULT_PAYMENT_METHODS } from '../../../core/domain/sales/payment-methods';
 import { genericOperator } from '../../../core/domain/settings/operators';
 import { PRACTICE_SERIES, tenantForWorkspace, workspaceDisplayName } from '../../../core/domain/settings/practice';
+import { NO_WAREHOUSE } from '../../../core/domain/stock/location-model';
 import type { Actor, PermissionKey, RoleCode } from '../../../core/types/actor';
 import { AREAS } from '../../../core/types/areas';
 import type { TerminalContext } from '../../../core/types/context';
@@ -21,10 +22,11 @@ import { NOTHING_SENT } from '../sync/sync-worker';
 import { Synchronisation } from '../sync/synchronisation';
 import { readTerminalLabels } from '../sync/terminal-labels';
 import { resolveBoundLocation } from './bound-location';
-import { CashierCacheStore } from './cashier-cache';
+import { CashierCacheStore, canSignIn } from './cashier-cache';
 import { failureText } from './failure-text';
 import { HeavyReader } from './heavy-reads';
 import { keepLogShort } from './log-keeper';
+import { PinTries } from './pin-tries';
 import { seedAtStart } from './practice';
 import { refreshCashierCache } from './shift';
 import {
@@ -95,6 +97,7 @@ export class CoreService {
   /** A locked screen was opened with a PIN that the backend hasn't confirmed yet. */
   openedOnTrust = false;
   sessionNotice = '';
+  readonly pinTries = new PinTries();
   /** Who confirmed with a PIN since the current worker signed in; nobody else's consent counts. */
   readonly confirmedAuthorizers = new Set<string>();
 
@@ -120,7 +123,7 @@ export class CoreService {
   backendUrl = '';
 
   private starting: Promise<void> | null = null;
-  private stopKeepingLog = () => {};
+  private stopKeepingLog = async () => {};
   private telling: NodeJS.Timeout | undefined;
 
   constructor(readonly options: CoreServiceOptions) {
@@ -182,12 +185,13 @@ export class CoreService {
     this.maestroLocal = null;
   }
 
-  /** The terminal closes: nothing runs on behind it. */
-  close() {
+  /** The terminal closes: nothing is written any more, and once what was being read has ended, its file stands alone. */
+  async close() {
     this.sync.stop();
-    this.heavyReader.close();
     clearTimeout(this.telling);
-    this.stopKeepingLog();
+    this.sqlite?.db.close();
+    await this.heavyReader.close();
+    await this.stopKeepingLog();
   }
 
   private readTerminalSettings() {
@@ -199,6 +203,8 @@ export class CoreService {
     this.workspace = settings.workspace === 'practice' ? 'practice' : 'real';
     this.tenantId = tenantForWorkspace(this.realTenantId, this.workspace);
     this.backendUrl = settings.backendUrl || this.options.defaultBackendUrl;
+    // Without a PIN that the terminal knows nobody could open it again.
+    this.pantallaBloqueada = settings.locked === true && this.cashierCache.read().some(canSignIn);
   }
 
   /** Takes what the terminal itself needs from the stored configuration. */
@@ -288,11 +294,7 @@ export class CoreService {
   }
 
   requireBoundLocation(): string {
-    if (!this.locationId) {
-      throw new Error(
-        'Esta terminal no tiene un almacén asignado. Ve a Almacenes, crea o elige un almacén y asígnalo a esta terminal antes de registrar stock o ventas.',
-      );
-    }
+    if (!this.locationId) throw new Error(NO_WAREHOUSE);
     this.assertLocationAllowed(
       this.locationId,
       'Tu usuario no está habilitado para operar en el almacén de esta terminal. Pídele a un supervisor que te asigne este almacén o usa otra terminal.',

@@ -2,6 +2,7 @@ import { Worker } from 'node:worker_threads';
 import { openForReading, type SqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters';
 import { sqliteCoreContext } from '../../../core/adapters/sqlite/context';
 import { DomainError, type ErrorCode } from '../../../core/domain/domain-error';
+import { isRecord, isText } from '../../../core/domain/kinds';
 import { computeReturnsReport } from '../../../core/domain/reports/returns-report';
 import type { CoreContext, TerminalContext } from '../../../core/types/context';
 import type { ReturnsReport } from '../../../core/types/returns';
@@ -18,7 +19,7 @@ import {
   listCustomerAging,
   listCustomerBalances,
 } from '../../../core/use-cases/accounts/receivables';
-import { listAlerts, listInvoiceAlerts } from '../../../core/use-cases/alerts';
+import { listDebtAlerts, listGoodsAlerts, listInvoiceAlerts } from '../../../core/use-cases/alerts';
 import { getControlDeCaja } from '../../../core/use-cases/cash/cash-control';
 import { buildPromotionReport, listPromotionSales } from '../../../core/use-cases/catalogue/promotions';
 import { listarDetracciones } from '../../../core/use-cases/documents/detracciones';
@@ -45,6 +46,7 @@ import type { CoreService } from './core-service';
 import { failureText } from './failure-text';
 import { packCatalogue, packStock } from './first-answers';
 import { type KnownNames, namesFrom } from './known-names';
+import { inTurn } from './long-reads';
 
 /*
  * Reads that grow with the shop's history. In the terminal's own thread they would keep the queue at the till waiting.
@@ -60,6 +62,8 @@ const QUICK_READS = {
   listAdjustments,
   listTakeSheets,
   listCountDifferences,
+  listGoodsAlerts,
+  listDebtAlerts,
   listSales: (core: CoreContext, tenantId: string, names: KnownNames, days?: DaysAsked) =>
     listSales(core, tenantId, namesFrom(names), days),
   getReturnsReport: async (core: CoreContext, tenantId: string): Promise<ReturnsReport> =>
@@ -89,13 +93,12 @@ const QUICK_READS = {
   getInterSiteAccount,
 };
 
-/** These go through years of records, one after the other: each may need much memory. */
+/** These go through years of records: see `inTurn`. */
 const LONG_READS = {
   listInvoiceMatches,
   getProfitability,
   getComprobantesReport,
   getControlDeCaja,
-  listAlerts,
   listInvoiceAlerts,
   getStoreRestockControl,
 };
@@ -145,11 +148,18 @@ export async function resultOf(task: ThreadTask): Promise<ThreadResult> {
   }
 }
 
+const INTERRUPTED = 'La consulta se interrumpió.';
+
+/** Which screen wants to know, where it says so. */
+const askerOf = (question: readonly unknown[]) =>
+  question.map((argument) => isRecord(argument) && argument.asker).find(isText);
+
 /** Does heavy reads beside the till. */
 export class HeavyReader {
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly longRead = inTurn();
   /** Stands ready for the next question: a thread takes as long to start as many reads take. */
   private spare: Worker | undefined;
+  private readonly working = new Set<Worker>();
   private closed = false;
 
   constructor(private readonly service: CoreService) {}
@@ -165,22 +175,23 @@ export class HeavyReader {
 
   private ask(task: Omit<ThreadTask, 'dbPath'>): Promise<unknown> {
     const { dbPath, readerThread } = this.service.options;
-    const begin = async () =>
+    const begin = async (givenUp?: AbortSignal) =>
       readerThread
-        ? this.inThread(readerThread, { dbPath, ...task })
+        ? this.inThread(readerThread, { dbPath, ...task }, givenUp)
         : readHeavily(this.service.requireContext(), task);
-    if (task.read in QUICK_READS) return begin();
-    const answer = this.last.then(begin);
-    this.last = answer.catch(() => {});
-    return answer;
+    return task.read in QUICK_READS ? begin() : this.longRead(askerOf(task.question), begin);
   }
 
-  private async inThread(file: URL, task: ThreadTask) {
+  private async inThread(file: URL, task: ThreadTask, givenUp?: AbortSignal) {
+    if (this.closed) throw new Error(INTERRUPTED);
     const thread = this.spare ?? new Worker(file);
     this.spare = undefined;
+    this.working.add(thread);
+    givenUp?.addEventListener('abort', () => void thread.terminate());
     try {
       return await answerOf(thread, task);
     } finally {
+      this.working.delete(thread);
       if (!this.spare && !this.closed) this.spare = this.spareThread(file);
     }
   }
@@ -196,10 +207,10 @@ export class HeavyReader {
     return thread;
   }
 
-  /** What is being read comes to its end. */
-  close() {
+  /** Nobody waits for what is being read. */
+  async close() {
     this.closed = true;
-    void this.spare?.terminate();
+    await Promise.all([this.spare, ...this.working].map((thread) => thread?.terminate()));
   }
 }
 
@@ -211,6 +222,6 @@ const answerOf = (thread: Worker, task: ThreadTask) =>
       else reject(new DomainError(result.message, result.code));
     });
     thread.once('error', reject);
-    thread.once('exit', () => reject(new Error('La consulta se interrumpió.')));
+    thread.once('exit', () => reject(new Error(INTERRUPTED)));
     thread.postMessage(task);
   });

@@ -1,21 +1,34 @@
-import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
-import { createSqliteCoreAdapters } from '../../../core/adapters/sqlite/adapters';
+import { expect, it, vi } from 'vitest';
 import { aProduct } from '../../../core/testing/records';
-import { keepLogShort } from './log-keeper';
+import { CoreService } from './core-service';
 
-it('whoever copies the file of a closed terminal, and nothing beside it, has all that it did', async () => {
+it('the file of a closed terminal can be copied and put back by itself', async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
   const folder = mkdtempSync(join(tmpdir(), 'log-keeper-'));
   const dbPath = join(folder, 'shop.db');
-  const { db, readModelStore } = createSqliteCoreAdapters({ dbPath });
-  const end = keepLogShort({ dbPath, readerThread: new URL('data:text/javascript,') });
-  await readModelStore.saveProduct(aProduct('arroz'));
-  end();
-  copyFileSync(dbPath, join(folder, 'copy.db'));
-  const copy = createSqliteCoreAdapters({ dbPath: join(folder, 'copy.db') });
-  expect(await copy.readModelStore.getProductById('arroz')).toEqual(aProduct('arroz'));
-  for (const open of [db, copy.db]) open.close();
+  const yesterday = join(folder, 'yesterday');
+  const readerThread = new URL('data:text/javascript,setInterval(() => {}, 1000)');
+  /** Opens the terminal, has it record these products and closes it; answers what it knows. */
+  const work = async (...products: string[]) => {
+    const service = new CoreService({ dbPath, emit: () => {}, defaultBackendUrl: '', readerThread });
+    await service.initialize();
+    const { readModelStore } = service.requireContext();
+    for (const name of products) await readModelStore.saveProduct(aProduct(name));
+    expect(service.sqlite?.db.pragma('integrity_check', { simple: true })).toBe('ok');
+    const known = await readModelStore.listProducts(aProduct('').tenantId);
+    await service.close();
+    return known.map(({ productId }) => productId).sort();
+  };
+
+  expect(await work('arroz')).toEqual(['arroz']);
+  copyFileSync(dbPath, yesterday);
+  const goods = Array.from({ length: 300 }, (_, index) => `leche ${index}`);
+  expect(await work(...goods)).toHaveLength(301);
+  copyFileSync(yesterday, dbPath);
+  expect(await work()).toEqual(['arroz']);
+  expect(readdirSync(folder).filter((name) => name.startsWith('shop.db'))).toEqual(['shop.db']);
   rmSync(folder, { recursive: true });
 });

@@ -67,7 +67,7 @@ const MAY_ASK: [RoleCode[], string][] = [
     `
     initialize getState setRole signInWorker authorizeBySupervisor listAuthorizers signOutWorker lockWorker
     cashTakeover getTerminalLocationId setTerminalLocation getAllowedLocations getTerminalSiteId
-    currentTerminalLabel listCashiers changeMyPin listWorkSessions getTenantConfig
+    currentTerminalLabel listCashiers listKnownCashiers changeMyPin listWorkSessions getTenantConfig
     markNotificationRead listCatalogue listProducts getProduct listStockLevels listCategories
     listAttributeDefinitions findAttributeByCode listPriceLists listPromotions getPromotionReport
     listPromotionSales listCustomers listCustomerBalances listCustomerAging getCustomerStatement

@@ -5,7 +5,7 @@ import type { CashTakeover, SignInResult } from '../../../core/types/workers';
 import { newEvent, record } from '../../../core/use-cases/frame';
 import { verifySecret } from '../../../core/use-cases/settings/pin';
 import { askBackend } from './backend';
-import { type CashierCacheEntry, cashierFromBackend, listOf } from './cashier-cache';
+import { type CashierCacheEntry, canSignIn, cashierFromBackend, listOf } from './cashier-cache';
 import type { ActiveWorker, CoreService } from './core-service';
 import { type BackendConnection, backendConnectionOf } from './terminal-settings';
 
@@ -35,7 +35,10 @@ const accepts = async (entry: CashierCacheEntry, pin: string) =>
   entry.pinHash !== null && (await verifySecret(pin, entry.pinHash));
 
 /** A PIN that the terminal itself can check lets the worker in at once; the server has the last word behind it. */
-export async function signInWorker(service: CoreService, cashierId: string, pin: string): Promise<SignInResult> {
+export const signInWorker = (service: CoreService, cashierId: string, pin: string): Promise<SignInResult> =>
+  service.pinTries.inTurn(cashierId, () => signIn(service, cashierId, pin));
+
+async function signIn(service: CoreService, cashierId: string, pin: string) {
   service.sessionNotice = '';
   const connection = connectionOf(service);
   const entry = service.cashierCache.find(cashierId);
@@ -120,7 +123,7 @@ async function confirmarTurnoEnServidor(
       answer.status === 401
         ? `El PIN de ${name} cambió: vuelve a entrar con el nuevo.`
         : `${name} fue desactivado: no puede iniciar turno.`;
-    service.pantallaBloqueada = service.openedOnTrust;
+    setLocked(service, service.openedOnTrust);
     service.openedOnTrust = false;
     await endShift(service);
   } else if (answer.ok) {
@@ -169,8 +172,15 @@ export async function refreshCashierCache(service: CoreService) {
   }
 }
 
+/** Also for the next start: turning the till off and on opens nothing. */
+function setLocked(service: CoreService, locked: boolean) {
+  if (service.pantallaBloqueada === locked) return;
+  service.pantallaBloqueada = locked;
+  service.settingsStore.remember({ locked });
+}
+
 async function recordClockIn(service: CoreService) {
-  service.pantallaBloqueada = false;
+  setLocked(service, false);
   const { context, activeWorker: worker } = service;
   if (!worker || !context) return;
   const paused = service.enPausa.get(worker.userId);
@@ -215,7 +225,7 @@ export async function lockWorker(service: CoreService) {
   if (!worker) return;
   const { userId, workSessionId, clockInTenantId } = worker;
   service.enPausa.set(userId, { workSessionId, clockInTenantId });
-  service.pantallaBloqueada = true;
+  setLocked(service, true);
   leave(service);
 }
 
@@ -241,7 +251,10 @@ export async function openCashOwnedByOther(service: CoreService, cashierId: stri
 }
 
 /** A manager's consent on the cashier's screen, with their own PIN. */
-export async function authorizeBySupervisor(service: CoreService, cashierId: string, pin: string) {
+export const authorizeBySupervisor = (service: CoreService, cashierId: string, pin: string) =>
+  service.pinTries.inTurn(cashierId, () => authorize(service, cashierId, pin));
+
+async function authorize(service: CoreService, cashierId: string, pin: string) {
   const entry = service.cashierCache.find(cashierId);
   if (!entry) {
     throw new Error('Ese usuario no está en la caché local. Conecta la terminal una vez para habilitar su PIN.');
@@ -258,5 +271,5 @@ export async function authorizeBySupervisor(service: CoreService, cashierId: str
 export const listAuthorizers = (service: CoreService) =>
   service.cashierCache
     .read()
-    .filter((entry) => entry.active && entry.pinHash && esEncargado(entry.role))
+    .filter((entry) => canSignIn(entry) && esEncargado(entry.role))
     .map(({ cashierId, name, role }) => ({ cashierId, name, role }));

@@ -18,6 +18,8 @@ export interface TerminalSettings {
   workspace?: Workspace;
   locationId?: string;
   practiceLocationId?: string;
+  /** A worker locked the screen, and nobody has come back since. */
+  locked?: boolean;
 }
 
 export interface BackendConnection {

@@ -9,6 +9,7 @@ const OFFLINE = [
   'network error',
   'socket hang up',
   'terminated', // in the middle of an answer
+  'no responde',
 ];
 
 /** A failure as the user reads it: a line that is down is no fault, and nothing is lost. */

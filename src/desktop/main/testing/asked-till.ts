@@ -4,6 +4,7 @@ import { OPERATIONS, type OperationName, pack } from '../../../core/types/operat
 import { registerCoreIpc } from '../core-service/channels';
 import type { CoreService } from '../core-service/core-service';
 import { coreOperations } from '../core-service/operations';
+import { PinTries } from '../core-service/pin-tries';
 import { type Known, recordsFor } from './busy-company';
 import { usualValue } from './requests';
 
@@ -68,7 +69,7 @@ export function askedTill(service: CoreService) {
     });
     await expect(transaction).rejects.toThrow(TakenBack);
     outcome.raised = service.dataVersion - atFirst.dataVersion;
-    Object.assign(service, atFirst);
+    Object.assign(service, atFirst, { pinTries: new PinTries() });
     return outcome;
   }
 

@@ -4,14 +4,19 @@ import type { TransferReadModel } from '../../../core/types/transfers';
 import { openPurchasingWindow } from './testing';
 import { useGuardado } from './useGuardado';
 import { useLocalDeCompra } from './useLocalDeCompra';
+import { useOrderForm } from './useOrderForm';
+import { useQuickPurchase } from './useQuickPurchase';
+import { useReceptionForm } from './useReceptionForm';
 import { useReceptionTray } from './useReceptionTray';
 
 let allowed: string[] | null = null;
+let isNewShop = false;
 const asked: { siteId?: string; locationId?: string; answer: (answer: StorageSuggestions) => void }[] = [];
-const { shop, settle, openScreen } = await openPurchasingWindow(
+const { shop, settle, openScreen, changed } = await openPurchasingWindow(
   {},
   {
     getAllowedLocations: () => allowed,
+    listLocations: () => (isNewShop ? [] : shop.readModelStore.listLocations('shop')),
     listTransfers: () =>
       ['tienda', 'caja', 'puesto'].map(
         (destinationLocationId) =>
@@ -62,6 +67,22 @@ it.each([
   const tray = await openScreen('recepcion', undefined, useReceptionTray);
   await settle();
   expect(tray.shown.map(({ sourceId }) => sourceId)).toEqual(expected);
+});
+
+it.each([
+  ['compra-rapida', () => useQuickPurchase()],
+  ['orden-compra', () => useOrderForm()],
+  ['recepcion-proveedor', () => useReceptionForm({})],
+] as const)('a %s that was begun before there was a warehouse says so, and takes the first one', async (kind, use) => {
+  isNewShop = true;
+  allowed = null;
+  const form = await openScreen<typeof kind, { missing: string; siteId: string }>(kind, {}, use);
+  expect(form.missing).toMatch(/^Esta terminal no tiene un almacén asignado. Ve a Almacenes/);
+  isNewShop = false;
+  await changed('location');
+  await settle();
+  expect(form.missing).not.toContain('almacén');
+  expect(form.siteId).toBe('loc:tienda');
 });
 
 it('forgets the places of the shop chosen before, however late they come', async () => {

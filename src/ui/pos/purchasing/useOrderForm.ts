@@ -167,6 +167,7 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
   const mayApprove = computed(() => !needsAdmin.value || pos.currentRole === 'admin');
 
   const missing = computed(() => {
+    if (site.sinAlmacen.value) return site.sinAlmacen.value;
     if (!supplierId.value) return 'Elige el proveedor al que le vas a pedir.';
     if (!locationId.value) return 'Elige el local donde va a llegar la mercadería.';
     return lines.value.length === 0 ? 'Agrega al menos un producto a la orden.' : '';
@@ -191,7 +192,8 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
     const items = itemsToSend();
     if (purchaseOrderId) {
       const [now] = await pos.listPurchaseOrdersDetailed({ purchaseOrderIds: [purchaseOrderId] });
-      if (now && !(await mayReplace(knownItems, now.items, 'Este borrador'))) return undefined;
+      // Once it is approved or called off the core says so.
+      if (now?.status === 'draft' && !(await mayReplace(knownItems, now.items, 'Este borrador'))) return undefined;
     }
     const header = {
       supplierId: supplierId.value,

@@ -118,6 +118,7 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
   const missing = computed(() => {
     if (!canManage.value) return 'Registrar una compra requiere rol de supervisor o administrador.';
     if (isHeldBack.value) return 'Hay recepciones sin aprobar. Un supervisor debe aprobarlas antes de facturar.';
+    if (site.sinAlmacen.value) return site.sinAlmacen.value;
     if (!supplierId.value) return 'Elige el proveedor al que le compraste.';
     if (needsOrder.value && !source.value) return 'A este proveedor hay que pedirle con orden de compra.';
     if (lines.value.length === 0) return 'Escanea lo que compraste y anota a cuánto lo pagaste.';

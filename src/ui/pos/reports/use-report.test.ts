@@ -44,5 +44,15 @@ it('keeps figures with their question, rests after a long reading, but not when 
   answer('');
   await settled();
   expect(shown()).toEqual(['100', 'march', true, 'El disco no responde.']);
+
+  // Years of sales take long, and somebody has already chosen another period.
+  period.value = 'ten years';
+  await settled();
+  period.value = 'may';
+  await settled();
+  expect(reads.slice(2)).toEqual(['ten years', 'may']);
+  answer('30');
+  await settled();
+  expect(shown()).toEqual(['30', 'may', false, '']);
   now.mockRestore();
 });

@@ -1,5 +1,6 @@
 import { computed, shallowRef, watch } from 'vue';
 import type { Area } from '../../../core/types/areas';
+import type { AskedByScreen } from '../../../core/types/report-questions';
 import { useReload } from '../../composables/useReload';
 
 /** After a long reading, news wait so many times as long: the till's machine is there for the till. */
@@ -12,14 +13,16 @@ const RESTS = 9;
  */
 export function useReport<Question, Report>(
   question: () => Question | undefined,
-  ask: (question: Question) => Promise<Report>,
+  ask: (question: Question, asker: AskedByScreen) => Promise<Report>,
   areas: readonly Area[],
   options: { everyShow?: boolean } = {},
 ) {
   const answer = shallowRef<{ question: Question; report: Report }>();
   const isOutdated = () => answer.value !== undefined && answer.value.question !== question();
+  const asker = { asker: crypto.randomUUID() };
   let restedAt = 0;
   let endRest: (() => void) | undefined;
+  let giveUp: (() => void) | undefined;
 
   async function rest() {
     await new Promise<void>((resolve) => {
@@ -35,15 +38,21 @@ export function useReport<Question, Report>(
       const asked = question();
       if (asked === undefined) return;
       const began = Date.now();
-      answer.value = { question: asked, report: await ask(asked) };
+      const somethingElse = new Promise<undefined>((resolve) => {
+        giveUp = () => resolve(undefined);
+      });
+      const report = await Promise.race([ask(asked, asker), somethingElse]);
+      if (report === undefined) return;
+      answer.value = { question: asked, report };
       restedAt = Date.now() + RESTS * (Date.now() - began);
     },
     { areas, ...options },
   );
   // Whoever asks for something else doesn't wait.
   watch(question, () => {
-    if (endRest) endRest();
-    else void reload();
+    if (endRest) return endRest();
+    giveUp?.();
+    void reload();
   });
 
   return {

@@ -60,8 +60,8 @@ export function useComprobantes() {
   const question = computed(() => ({ period: period.value, locationId: locationId.value }));
   const { report, answered, outdated, loading, error } = useReport(
     () => question.value,
-    ({ period: { from, to }, locationId: id }) =>
-      pos.getComprobantesReport({ from, to, ...(id && { locationId: id }) }),
+    ({ period: { from, to }, locationId: id }, asker) =>
+      pos.getComprobantesReport({ ...asker, from, to, ...(id && { locationId: id }) }),
     ['sale', 'sale_return'],
   );
 

@@ -40,8 +40,9 @@ export function useProfitability() {
   const question = computed(() => ({ spans: spans.value, siteId: siteId.value }));
   const { report, answered, outdated, loading, error } = useReport(
     () => question.value,
-    async ({ spans: { actual, anterior }, siteId: id }) => {
+    async ({ spans: { actual, anterior }, siteId: id }, asker) => {
       const profitability = await pos.getProfitability({
+        ...asker,
         ...actual,
         ...(anterior && { prevFrom: anterior.from, prevTo: anterior.to }),
         ...(id && { siteId: id }),

@@ -6,6 +6,7 @@ import {
   createCashier,
   habilitarCashierHoy,
   listCashiers,
+  listKnownCashiers,
   resetCashierPassword,
   setCashierEmail,
   setCashierHorario,
@@ -20,6 +21,7 @@ import { ofTerminal } from '../forms';
 
 export const workers = (service: CoreService): Asynchronous<WorkersOperations> => ({
   listCashiers: ofTerminal(service, listCashiers),
+  listKnownCashiers: async () => listKnownCashiers(service),
   createCashier: ofTerminal(service, createCashier),
   setCashierRole: ofTerminal(service, setCashierRole),
   setCashierEmail: ofTerminal(service, setCashierEmail),
