@@ -1,6 +1,8 @@
 import type { MethodAmount } from '../../types/cash';
 import type { ReturnLineInput, ReturnReasonCode, SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
 import type { SaleLine, SaleReadModel } from '../../types/sales';
+import type { TenantConfig } from '../../types/tenant-config';
+import { DAY_MS } from '../calendar';
 import { roundMoney, roundQuantity } from '../rounding';
 import { baseQuantityOf } from '../sales/line-quantities';
 import { deliveryStatusOf } from '../sales/sale-model';
@@ -82,4 +84,18 @@ export function returnedLine(
     restocked: restock !== false,
     ...(reasonCode && { reasonCode }),
   };
+}
+
+type Limits = Partial<Pick<TenantConfig, 'returnWindowDays' | 'returnApprovalThreshold'>>;
+
+/** Why only an administrator may still take a sale back. */
+export function tooLateToReturn(soldAt: string, now: number, { returnWindowDays: days = 0 }: Limits) {
+  if (days <= 0 || !((now - Date.parse(soldAt)) / DAY_MS > days)) return undefined;
+  return `El plazo de devolución (${days} días) venció — un administrador puede autorizarla.`;
+}
+
+/** Why only an administrator may give so much back. */
+export function tooMuchToReturn(credit: number, { returnApprovalThreshold: threshold = 0 }: Limits) {
+  if (threshold <= 0 || credit <= threshold) return undefined;
+  return `La devolución (${credit.toFixed(2)}) supera el umbral de aprobación (${threshold.toFixed(2)}) — requiere autorización de un administrador.`;
 }

@@ -1,7 +1,6 @@
-import { DAY_MS } from '../../domain/calendar';
 import { returnReference } from '../../domain/cash/cash-ledger';
 import { NO_SHIFT_TO_REFUND_FROM, refundsOfShift } from '../../domain/documents/refund-split';
-import { motivoDelDocumento, refundsOf } from '../../domain/documents/sale-returns';
+import { motivoDelDocumento, refundsOf, tooLateToReturn, tooMuchToReturn } from '../../domain/documents/sale-returns';
 import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole, roleAtLeast } from '../../domain/roles';
@@ -39,13 +38,13 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
     const sale = await findSale(core, actor, saleId);
     if (sale.status !== 'paid') throw new DomainError('Solo se devuelve una venta cobrada.');
     const config = await core.tenantConfigStore.getByTenantId(tenantId);
-    assertWithinWindow(core, actor, sale, config);
+    assertFor(actor, tooLateToReturn(sale.createdAt, Date.parse(core.clock.nowISO()), config ?? {}));
     await lockSale(core, actor, saleId);
 
     const returnId = core.idGenerator.nextId();
     const { items, entries } = await takeGoodsBack(core, command, sale, config, returnId);
     const totals = totalsOf(items);
-    assertApproved(actor, totals.total, config);
+    assertFor(actor, tooMuchToReturn(totals.total, config ?? {}));
     const refunds = refundsToHandOut(command, totals.total);
     for (const { methodCode } of refunds) assertRefundMethod(methodCode, sale, config);
     const restockCost = roundQuantity(
@@ -117,20 +116,8 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
   });
 }
 
-function assertWithinWindow(core: CoreContext, actor: Actor, { createdAt }: SaleReadModel, config: Config) {
-  const days = config?.returnWindowDays ?? 0;
-  if (days <= 0 || roleAtLeast(actor, 'admin')) return;
-  if ((Date.parse(core.clock.nowISO()) - Date.parse(createdAt)) / DAY_MS > days) {
-    throw new DomainError(`El plazo de devolución (${days} días) venció — un administrador puede autorizarla.`);
-  }
-}
-
-function assertApproved(actor: Actor, total: number, config: Config) {
-  const threshold = config?.returnApprovalThreshold ?? 0;
-  if (threshold <= 0 || total <= threshold || roleAtLeast(actor, 'admin')) return;
-  throw new DomainError(
-    `La devolución (${total.toFixed(2)}) supera el umbral de aprobación (${threshold.toFixed(2)}) — requiere autorización de un administrador.`,
-  );
+function assertFor(actor: Actor, refusal: string | undefined) {
+  if (refusal && !roleAtLeast(actor, 'admin')) throw new DomainError(refusal);
 }
 
 /** How the customer gets the credit; what a declared fee doesn't keep is handed out to the cent. */
