@@ -82,6 +82,11 @@ async function untilSaved() {
   return strip.activeId === activeId;
 }
 
+const unusedText = (code: string) => `El código ${code} no se usa aquí.`;
+
+/** Who scans a code again has gone to where it may be of use. */
+export const forgetUnused = (code: string) => takeBack(unusedText(code));
+
 const waiting: string[] = [];
 let isHanding = false;
 
@@ -106,10 +111,8 @@ export async function handScan(code: string) {
   if (isHanding) return;
   isHanding = true;
   for (let next = waiting.shift(); next !== undefined; next = waiting.shift()) {
-    const unused = `El código ${next} no se usa aquí.`;
-    // Who scans it again has gone to where it may be of use.
-    takeBack(unused);
-    if ((await hand(next)) === false) tellOfScan(unused);
+    forgetUnused(next);
+    if ((await hand(next)) === false) tellOfScan(unusedText(next));
   }
   isHanding = false;
 }
