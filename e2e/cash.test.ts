@@ -98,6 +98,17 @@ test('what a cashier types into a price that she may not change becomes no quant
   await page.keyboard.press('Escape');
 });
 
+test('a till that has to be opened first says so before any money is counted', async () => {
+  await page.getByLabel('Buscar producto').fill('arroz');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('F2');
+  const payment = page.getByRole('dialog', { name: 'Cobrar venta' });
+  await payment.getByText('Para cobrar hay que abrir la caja primero.').waitFor();
+  await page.keyboard.press('Escape');
+  await payment.waitFor({ state: 'hidden' });
+  await page.keyboard.press('Delete');
+});
+
 test('a cashier works a whole shift and counts it blind; her supervisor sees and prints the result', async () => {
   await openCash();
   // A touched amount is replaced by the next one. A comma stands before cents or thousands, and a barcode opens no till.

@@ -11,6 +11,8 @@ import type { PaymentMethod } from '../../types/tenant-config';
 import { DomainError } from '../domain-error';
 import { roundMoney } from '../rounding';
 
+export const NO_SHIFT_TO_CHARGE = 'Para cobrar hay que abrir la caja primero.';
+
 /** Whether the method's money lies in the drawer; old money stays there when a method is switched off. */
 export const isCashMethod = ({ kind, reconciliationMode }: Pick<PaymentMethod, 'kind' | 'reconciliationMode'>) =>
   kind === 'cash' || reconciliationMode === 'counted';

@@ -1,4 +1,5 @@
 import { creditChargeOfSale, creditMethodCodes } from '../../domain/accounts/receivables';
+import { NO_SHIFT_TO_CHARGE } from '../../domain/cash/cash-sessions';
 import { DETRACTION_METHOD, DETRACTION_METHOD_DEF } from '../../domain/documents/detraccion';
 import { esLineaDeServicio } from '../../domain/documents/service-lines';
 import { STORE_CREDIT_METHOD, STORE_CREDIT_METHOD_DEF } from '../../domain/documents/store-credit';
@@ -111,7 +112,7 @@ function assertAsShown(sale: SaleReadModel, { shownBalance }: AddPaymentCommand)
 async function openTill(core: CoreContext, { actor, terminalId }: AddPaymentCommand, config: TenantConfig) {
   if (isInvoicingOnly(config)) return undefined;
   const session = await core.readModelStore.findOpenCashSessionByTerminal(actor.tenantId, terminalId);
-  if (!session) throw new DomainError('Para cobrar hay que abrir la caja primero.');
+  if (!session) throw new DomainError(NO_SHIFT_TO_CHARGE);
   return session.sessionId;
 }
 

@@ -1,10 +1,12 @@
-import { computed, proxyRefs } from 'vue';
+import { computed, proxyRefs, ref } from 'vue';
 import { countsBlind } from '../../../core/domain/cash/blind-count';
 import { buildCashMethodBreakdown, expectedCash } from '../../../core/domain/cash/cash-breakdown';
 import { computeCashierActivity, defaultCashMethod, hasShiftBalance } from '../../../core/domain/cash/cash-sessions';
 import type { Area } from '../../../core/types/areas';
 import type { CashLedgerEntry, CashSessionReadModel } from '../../../core/types/cash';
 import { usePaymentLooks } from '../../composables/payment-looks';
+import { useOperationMode } from '../../composables/useOperationMode';
+import { useReload } from '../../composables/useReload';
 import { useTenantConfig } from '../../composables/useTenantConfig';
 import { usePos } from '../../stores/pos-store';
 import { ledgerRows } from './ledger-rows';
@@ -18,6 +20,20 @@ export function useBlindCount() {
   const pos = usePos();
   const { config } = useTenantConfig();
   return computed(() => countsBlind(pos.currentRole, config.value));
+}
+
+/** Whether this till has to be opened before it takes money; false until it has been asked. */
+export function useLacksShift() {
+  const pos = usePos();
+  const { soloFacturacion } = useOperationMode();
+  const isClosed = ref(false);
+  useReload(
+    async () => {
+      isClosed.value = !(await pos.findOpenCashSession());
+    },
+    { areas: ['cash_session'] },
+  );
+  return computed(() => isClosed.value && !soloFacturacion.value);
 }
 
 /** The methods that open and close every shift with a balance of their own. */
