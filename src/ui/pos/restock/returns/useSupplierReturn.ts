@@ -1,6 +1,6 @@
 import { computed, proxyRefs, shallowRef } from 'vue';
 import { type DestinoDeNota, notasConEstadoDe } from '../../../../core/domain/purchasing/credit-note-uses';
-import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { PurchaseReadModel } from '../../../../core/types/purchases';
 import type { SupplierReturnView } from '../../../../core/types/supplier-returns';
@@ -50,7 +50,7 @@ export function useSupplierReturn(supplierReturnId: string) {
       known.value = {
         ...{ sent, origin },
         supplier: suppliers.find((one) => one.supplierId === supplierId)?.name ?? (supplierId || '—'),
-        place: etiquetaAlmacenPorId(locations, locationId) ?? (locationId || '—'),
+        place: etiquetaAlmacenOId(locations, locationId) || '—',
       };
       noteUses.value = await readNoteUses(sent);
     },

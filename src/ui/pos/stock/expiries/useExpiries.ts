@@ -2,7 +2,7 @@ import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import { coberturaPerecedera } from '../../../../core/domain/catalogue/perishables';
 import { productByCode } from '../../../../core/domain/catalogue/product-search';
 import { roundQuantity } from '../../../../core/domain/rounding';
-import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { fold, oldestFirst } from '../../../../core/domain/text';
 import type { ExpiringLotRow } from '../../../../core/types/inventory-views';
 import type { LocationReadModel } from '../../../../core/types/locations';
@@ -119,7 +119,7 @@ export function useExpiries() {
     ...{ lots, shown, search, locationId, loading, error, failure, busy, preparing, notice, dialog },
     ...{ liquidationOf, readAt },
     markdownOf: (lot: ExpiringLotRow) => markdowns.value.get(lot),
-    placeLabel: (lot: ExpiringLotRow) => etiquetaAlmacenPorId([...locations.value], lot.locationId) ?? lot.locationId,
+    placeLabel: (lot: ExpiringLotRow) => etiquetaAlmacenOId(locations.value, lot.locationId),
     liquidate: (lot: ExpiringLotRow) =>
       run(async () => {
         preparing.value = lot.productId;

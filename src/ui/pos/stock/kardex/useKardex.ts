@@ -1,6 +1,6 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
 import { movesValueOnly } from '../../../../core/domain/stock/kardex';
-import { etiquetaAlmacen, etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacen, etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { displayCostGross } from '../../../../core/domain/tax';
 import type {
   ProductLedgerQuery,
@@ -106,8 +106,7 @@ export function useKardex(props: KardexProps) {
     return valued.value ? all : all.filter((row) => !movesValueOnly(row));
   });
 
-  const placeLabel = (locationId: string | undefined) =>
-    etiquetaAlmacenPorId(locations.value, locationId) ?? (locationId || '—');
+  const placeLabel = (locationId: string | undefined) => etiquetaAlmacenOId(locations.value, locationId ?? '') || '—';
   const workerName = ({ createdBy }: ProductLedgerViewRow) => (createdBy ? operatorName(createdBy) : '');
 
   async function readBack(rows: number) {
