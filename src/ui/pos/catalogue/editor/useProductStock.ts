@@ -94,7 +94,10 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
     const sales = await pos.listSales().catch(() => []);
     const { layawayDays } = config.value;
     heldSales.value = separacionesDe(productId, {
-      ...{ sales, layawayDays, commitments: commitments.value, locationLabel: placeLabel },
+      sales,
+      layawayDays,
+      commitments: commitments.value,
+      locationLabel: placeLabel,
     });
   }
 

@@ -48,7 +48,8 @@ export function useSupplierReturn(supplierReturnId: string) {
       const { supplierId, locationId, purchaseId } = sent;
       const [origin] = purchaseId ? await pos.listPurchasesDetailed({ purchaseIds: [purchaseId] }) : [];
       known.value = {
-        ...{ sent, origin },
+        sent,
+        origin,
         supplier: suppliers.find((one) => one.supplierId === supplierId)?.name ?? (supplierId || '—'),
         place: etiquetaAlmacenOId(locations, locationId) || '—',
       };

@@ -104,7 +104,10 @@ export function useExpiries() {
       ),
       existing: liquidationOf(lot),
       row: {
-        ...{ productId, name, dailyVelocity, standardCost },
+        productId,
+        name,
+        dailyVelocity,
+        standardCost,
         taxRate: defaultTaxRate,
         salePrice: base?.salePrice ?? 0,
         onHand: known?.onHand ?? roundQuantity(owned.reduce((sum, { quantity }) => sum + quantity, 0)),

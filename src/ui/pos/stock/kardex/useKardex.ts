@@ -72,7 +72,9 @@ export function useKardex(props: KardexProps) {
     const rows = props.data?.highlightSource ? Number.POSITIVE_INFINITY : rowsAsked();
     const isPlain = !(from || to || sourceType || locationId || valued);
     return {
-      ...{ from: from || undefined, to: to || undefined, locationId: locationId || undefined },
+      from: from || undefined,
+      to: to || undefined,
+      locationId: locationId || undefined,
       sourceType: (sourceType as StockSourceType) || undefined,
       consolidateLayers: !valued,
       ...(isPlain && rows === FIRST_ROWS ? { latest: rows } : Number.isFinite(rows) && { maxRows: rows }),
