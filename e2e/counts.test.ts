@@ -119,7 +119,16 @@ test('two tills count the shop while a third sells, and only what is missing lea
   await scan('7750182000123');
   await page.keyboard.insertText('18');
   await scan('7750182000451');
-  await type('29');
+  await page.keyboard.insertText('29');
+  // So does another place of the rice, though there is none.
+  await press('+ Agregar ubicación');
+  await page.getByText('Ubicación (opcional)').waitFor();
+  await page.keyboard.press('Escape');
+  await scan('7750182000789');
+  await page
+    .getByText('«Yogur» lleva lote, vencimiento o serie: solo se registra en una toma de Saldo inicial.')
+    .waitFor();
+  await page.keyboard.press('Escape');
   await vi.waitFor(async () => expect((await core.listTakeSheets(takeId))[0]?.items).toHaveLength(2), 5000);
 
   await vi.waitFor(() => expect(JSON.stringify(backend.events)).toContain('AdjustmentCountLinesAdded'), 10_000);

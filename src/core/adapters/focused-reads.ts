@@ -231,7 +231,9 @@ export function focusedReads(
       lists.listSupplierInvoices,
       (invoice, supplierId) => invoice.supplierId === supplierId,
     ),
-    listSupplierInvoicesSince: where(lists.listSupplierInvoices, ({ createdAt }, from) => createdAt >= from),
+    listSupplierInvoicesByReceipts: where(lists.listSupplierInvoices, ({ receiptIds }, purchaseIds) =>
+      receiptIds.some((purchaseId) => purchaseIds.includes(purchaseId)),
+    ),
   };
 }
 

@@ -18,8 +18,15 @@ export interface CountLine {
   location?: string;
   countedBy: string;
   countedAt: string;
+  /**
+   * Stock movements that its till had booked by then though they tell a later time, since a clock was wrong. Older
+   * terminals don't tell.
+   */
+  countedAfter?: string[];
   /** When its quantity was last put right: either a new count, or what was meant at the first. */
   correctedAt?: string;
+  /** As `countedAfter`. */
+  correctedAfter?: string[];
   /** When an inventory take posted it. */
   appliedAt?: string;
   lotCode?: string;
@@ -83,6 +90,10 @@ export interface AdjustmentReadModel {
   terminalId: string;
   decidedBy?: string;
   decidedAt?: string;
+  /** The act that registered it and moved its stock. Older terminals don't tell. */
+  registrationId?: string;
+  /** By two people, at terminals that couldn't see each other. It stands as the first of them did it. */
+  registeredTwice?: true;
   rejectReason?: string;
   /** The document that this one counts again. */
   recountOf?: string;
@@ -107,7 +118,7 @@ export type CountLineInput = Omit<CountLine, 'lineId' | 'appliedAt' | keyof Coun
   Partial<Pick<CountLine, 'lineId'>>;
 
 /** Who counted a line, and when. */
-export type Counting = Pick<CountLine, 'countedBy' | 'countedAt' | 'correctedAt'>;
+export type Counting = Pick<CountLine, 'countedBy' | 'countedAt' | 'countedAfter' | 'correctedAt' | 'correctedAfter'>;
 
 export interface AdjustmentItemInput<Line = CountLineInput>
   extends Pick<AdjustmentItem, 'productId' | 'deltaBaseQty' | 'unitCost' | 'lotCode' | 'expiresAt' | 'serialNumbers'> {

@@ -1,6 +1,6 @@
 import type { AttributeDataType, AttributeDefinitionReadModel } from './attributes';
 import type { CategoryReadModel } from './categories';
-import type { PriceTier, ProductPresentation, ProductReadModel } from './products';
+import type { PriceTier, ProductPresentation, ProductReadModel, TaxAffectation } from './products';
 
 export type ImportCell = string | number | undefined;
 
@@ -16,6 +16,7 @@ export interface ExistingProduct
   baseUnitCode?: string;
   /** The further units in which it is sold. */
   otherUnits?: readonly string[];
+  taxAffectation?: TaxAffectation;
   /** Absent counts as active. */
   active?: boolean;
   /** Its base unit's barcodes beside the main one, and those of its further units. */
@@ -54,6 +55,7 @@ export interface ProductImportPatch {
   salePrice?: number;
   standardCost?: number;
   defaultTaxRate?: number;
+  taxAffectation?: TaxAffectation;
   gtin?: string;
   extraGtins?: string[];
   categoryId?: string;
@@ -82,6 +84,8 @@ export interface PlannedRow {
   costTyped: number;
   standardCost: number;
   defaultTaxRate: number;
+  /** Only where the file names it. */
+  taxAffectation?: TaxAffectation;
   gtin?: string;
   extraGtins?: string[];
   attributes: PlannedAttributeValue[];

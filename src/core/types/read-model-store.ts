@@ -421,8 +421,8 @@ export interface FocusedReads {
   listUnreviewedInvoiceIds(tenantId: string): Promise<string[]>;
   /** Oldest first, as `listSupplierInvoices`. */
   listSupplierInvoicesBySupplier(tenantId: string, supplierId: string): Promise<SupplierInvoiceReadModel[]>;
-  /** Registered at that moment or later, oldest first. */
-  listSupplierInvoicesSince(tenantId: string, from: string): Promise<SupplierInvoiceReadModel[]>;
+  /** Those that name any of the receipts, oldest first. */
+  listSupplierInvoicesByReceipts(tenantId: string, purchaseIds: readonly string[]): Promise<SupplierInvoiceReadModel[]>;
 
   /**
    * Saves an invoice that another terminal registered, even when this one holds the same series and number under

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { enterStock, openTestTill, sell, stockProduct, units } from '../testing/selling';
 import { createTestShop } from '../testing/shop';
-import { listAlerts, listInvoiceAlerts } from './alerts';
+import { listDebtAlerts, listGoodsAlerts, listInvoiceAlerts } from './alerts';
 import { recordIncompleteReceipt } from './purchasing/receptions';
 import { approveInvoiceDiscrepancy, createSupplierInvoice } from './purchasing/supplier-invoices';
 import { setReorderRule } from './restock/reorder-rules';
@@ -37,8 +37,11 @@ it('tells each worker what needs doing, the most urgent first', async () => {
   const payments = sale.payments.map((payment) => ({ ...payment, methodCode: 'credit' }));
   await shop.readModelStore.saveSale({ ...sale, payments, createdAt: at });
 
-  const titles = async (role: 'cashier' | 'supervisor') =>
-    (await listAlerts(shop, shop.actor(role))).map(({ title }) => title);
+  const titles = async (role: 'cashier' | 'supervisor') => {
+    const actor = shop.actor(role);
+    const alerts = [...(await listDebtAlerts(shop, actor)), ...(await listGoodsAlerts(shop, actor))];
+    return alerts.map(({ title }) => title);
+  };
   expect(await titles('supervisor')).toEqual(['Crédito vencido: Ana', 'Vencido: yogur', 'Reponer: arroz']);
   expect(await titles('cashier')).toEqual(['Vencido: yogur', 'Reponer: arroz']);
 });

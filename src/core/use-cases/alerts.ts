@@ -20,8 +20,13 @@ const NOTHING: NotificationInputs = {
   locationNameById: new Map(),
 };
 
-/** What needs doing now, for the worker who asks, invoices aside. What they may not see isn't worked out. */
-export async function listAlerts(core: CoreContext, actor: Actor): Promise<AlertNotification[]> {
+/*
+ * What needs doing now, for the worker who asks. What they may not see isn't worked out. Goods, debts and invoices rest on
+ * different years of records, so each can be read beside the others.
+ */
+
+/** Goods that run out, wait to be carried to the shop floor, or expire. */
+export async function listGoodsAlerts(core: CoreContext, actor: Actor): Promise<AlertNotification[]> {
   const { tenantId } = actor;
   const store = core.readModelStore;
   const reorder = (await getReorderSuggestions(core, tenantId)).filter(({ needsReorder }) => needsReorder);
@@ -34,7 +39,6 @@ export async function listAlerts(core: CoreContext, actor: Actor): Promise<Alert
       reorder,
       storeRestock: await summarizeStoreRestock(core, actor),
       expiring: await listExpiringLots(core, tenantId),
-      aging: canSeeNotification(actor, 'ar_overdue') ? await listCustomerAging(core, tenantId) : [],
       productNameById: new Map(products.map(({ productId, name }) => [productId, name])),
       locationNameById: new Map(
         locations.map((location) => [location.locationId, etiquetaAlmacen(locations, location) ?? location.name]),
@@ -43,6 +47,13 @@ export async function listAlerts(core: CoreContext, actor: Actor): Promise<Alert
     actor,
     core.clock.nowISO(),
   );
+}
+
+/** Customers whose time to pay is over. */
+export async function listDebtAlerts(core: CoreContext, actor: Actor): Promise<AlertNotification[]> {
+  if (!canSeeNotification(actor, 'ar_overdue')) return [];
+  const aging = await listCustomerAging(core, actor.tenantId);
+  return buildNotifications({ ...NOTHING, aging }, actor, core.clock.nowISO());
 }
 
 /**

@@ -12,7 +12,7 @@ type QuickReads = Pick<
   | 'listPurchasesByProducts'
   | 'listSupplierPaymentsByCashSession'
   | 'listSupplierInvoicesBySupplier'
-  | 'listSupplierInvoicesSince'
+  | 'listSupplierInvoicesByReceipts'
   | 'saveIncomingSupplierInvoice'
 >;
 
@@ -97,8 +97,8 @@ function invoices(sql: Statements) {
     saveIncomingSupplierInvoice: stored.save,
     getSupplierInvoiceById: stored.get,
     listSupplierInvoices: stored.list('created_at'),
-    listSupplierInvoicesSince: (tenantId: string, from: string) =>
-      stored.select('tenant_id = $1 AND created_at >= $2 ORDER BY created_at', tenantId, instantText(from)),
+    listSupplierInvoicesByReceipts: (tenantId: string, purchaseIds: readonly string[]) =>
+      stored.select('tenant_id = $1 AND receipt_ids ?| $2 ORDER BY created_at', tenantId, purchaseIds),
     listSupplierInvoicesBySupplier: stored.where<[tenantId: string, supplierId: string]>(
       'tenant_id = $1 AND supplier_id = $2 ORDER BY created_at',
     ),

@@ -16,6 +16,7 @@ import {
   SUPPLIER_OF,
   UNBILLED,
 } from './indexes';
+import { INVOICES_OF_RECEIPTS } from './invoiced-receipts';
 import { LATEST_ARRIVAL, RECEIPTS_OF_PRODUCTS } from './received-products';
 import * as tables from './record-tables';
 import { codedRecords, records } from './records';
@@ -34,7 +35,7 @@ type PurchasingFocusedReads = Pick<
   | 'listSupplierInvoiceHeads'
   | 'listSupplierInvoiceAmounts'
   | 'listSupplierInvoicesBySupplier'
-  | 'listSupplierInvoicesSince'
+  | 'listSupplierInvoicesByReceipts'
   | 'listSupplierPaymentsByCashSession'
   | 'listPendingSupplierPayments'
   | 'listUnreviewedInvoiceIds'
@@ -219,9 +220,12 @@ function invoices(sql: Statements) {
           tenantId,
         )
         .map((row) => row.invoice_id),
-    listSupplierInvoicesSince: stored.where<[tenantId: string, from: string]>(
-      'tenant_id = ? AND created_at >= ? ORDER BY created_at',
-    ),
+    listSupplierInvoicesByReceipts: async (tenantId: string, purchaseIds: readonly string[]) =>
+      stored.select(
+        `invoice_id IN (${INVOICES_OF_RECEIPTS}) ORDER BY +created_at`,
+        tenantId,
+        JSON.stringify(purchaseIds),
+      ),
     listSupplierInvoicesBySupplier: stored.where<[tenantId: string, supplierId: string]>(
       'tenant_id = ? AND supplier_id = ? ORDER BY created_at',
     ),

@@ -81,7 +81,7 @@ const HOT_READS: Record<string, (store: SqliteCoreStore) => Promise<unknown>> = 
   'orders of a supplier': (store) => store.listPurchaseOrderHeads('shop', 's'),
   'orders under way': (store) => store.listPurchaseOrdersUnderWay('shop'),
   'receipts to invoice': (store) => store.listUnbilledPurchases('shop'),
-  'invoices of these days': (store) => store.listSupplierInvoicesSince('shop', '2026'),
+  'invoices of receipts': (store) => store.listSupplierInvoicesByReceipts('shop', ['r']),
   'invoices of a supplier': (store) => store.listSupplierInvoicesBySupplier('shop', 's'),
   'events to send': (store) => store.listPending(50, 'shop'),
   'how many to send': (store) => store.countPending('shop'),

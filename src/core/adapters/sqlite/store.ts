@@ -12,14 +12,16 @@ import type {
 import type { DocumentCounters, ReadModelStore, TerminalReads } from '../../types/read-model-store';
 import { catalogueRecords } from './catalogue';
 import { ChangedAreas } from './changed-areas';
+import { createDerivedTable } from './derived-tables';
 import { documentsById } from './documents';
 import { completedOperations, type EventLogReads, eventLog, outbox, pullCursors } from './event-log';
 import { createQuickIndexes } from './indexes';
 import { inventoryRecords } from './inventory';
+import { invoicedReceipts } from './invoiced-receipts';
 import { migrate } from './migrations';
 import { placeRecords } from './places';
 import { purchasingRecords } from './purchasing';
-import { createReceivedProducts } from './received-products';
+import { receivedProducts } from './received-products';
 import { RecentChanges } from './recent-changes';
 import * as tables from './record-tables';
 import { records } from './records';
@@ -44,7 +46,7 @@ export function createSqliteCoreStore(db: Database): SqliteCoreStore {
   createTables(db);
   migrate(db);
   createIndexes(db);
-  createReceivedProducts(db);
+  for (const table of [receivedProducts, invoicedReceipts]) createDerivedTable(db, table);
   createQuickIndexes(db);
   return storeOn(db);
 }

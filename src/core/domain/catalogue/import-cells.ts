@@ -1,43 +1,8 @@
-import type { AttributeDefinitionReadModel } from '../../types/attributes';
 import type { HeaderMap, ImportCell, ImportColumn, RawRow } from '../../types/product-import';
+import type { TaxAffectation } from '../../types/products';
 import { IGV_STANDARD_RATE } from '../tax';
 import { fold } from '../text';
 import { unitNamed } from './unit-spellings';
-
-/** The spellings under which shops head their columns, folded; tried in this order. */
-export const IMPORT_HEADER_SYNONYMS: Readonly<Record<ImportColumn, readonly string[]>> = {
-  sku: ['sku', 'codigo', 'cod', 'code'],
-  name: ['nombre', 'name', 'descripcion', 'producto'],
-  category: ['categoria', 'category', 'rubro', 'linea', 'linea de alimento', 'familia'],
-  subcategory: [
-    'subcategoria',
-    'sub categoria',
-    'subrubro',
-    'sublinea',
-    'sub linea',
-    'subcategory',
-    'subfamilia',
-    'tipo',
-  ],
-  unit: ['unidad', 'unidad base', 'um', 'unit', 'medida'],
-  price: ['precio', 'precio venta', 'pvp', 'price', 'precio publico'],
-  cost: ['costo', 'cost', 'precio compra'],
-  tax: ['igv', 'iva', 'impuesto', 'tax', 'tasa igv'],
-  gtin: ['gtin', 'ean', 'codigo de barras', 'barcode', 'cod barras'],
-  factor: ['factor', 'equivale', 'equivalencia', 'unidades base', 'contenido base', 'factor de conversion'],
-  tierFrom: ['desde', 'desde cantidad', 'a partir de', 'escala desde', 'volumen desde', 'cantidad minima'],
-  storeCapacity: ['capacidad tienda', 'capacidad', 'capacidad gondola', 'capacidad de tienda'],
-  storeReorderPoint: ['reponer cuando queden', 'reponer desde', 'punto de reposicion', 'reponer con'],
-};
-
-/** The error of every row that needs a price: whoever shows the plan says it once. */
-export const WITHOUT_PRICE_COLUMN = 'El archivo no tiene columna de precio';
-
-const columnBySpelling = new Map(
-  (Object.keys(IMPORT_HEADER_SYNONYMS) as ImportColumn[]).flatMap((column) =>
-    IMPORT_HEADER_SYNONYMS[column].map((spelling) => [spelling, column] as const),
-  ),
-);
 
 export const cellText = (cell: ImportCell) => String(cell ?? '').trim();
 
@@ -53,14 +18,20 @@ const SQUARE_OR_CUBIC = /mt?s?[23](?![.,]?\d)/gi;
 /** Digits that belong together. A blank or an apostrophe parts thousands, and nothing else. */
 const NUMBERS = /(?:(?<![\p{L}\d.,])[.,])?\d+(?:[.,]\d+|['’ \u00a0\u202f]\d{3}(?!\d))*/gu;
 
+/** The numbers of a text, and the text in which they stand. */
+function numbersIn(cell: string) {
+  const text = cellText(cell).replace(SOLES, ' ').replace(SQUARE_OR_CUBIC, 'm');
+  return { text, numbers: [...text.matchAll(NUMBERS)] };
+}
+
 /**
  * Reads "S/ 1,234.50", "2,5" and "Precio: 4.50 c/u". A cell without any digit counts as 0; one with two numbers is none:
  * nobody can tell which of "S/ 29, S/ 35" is the price.
  */
 export function parseNumber(cell: ImportCell) {
   if (typeof cell !== 'string') return cell ?? 0;
-  const text = cellText(cell).replace(SOLES, ' ').replace(SQUARE_OR_CUBIC, 'm');
-  const [found, ...others] = text.matchAll(NUMBERS);
+  const { text, numbers } = numbersIn(cell);
+  const [found, ...others] = numbers;
   if (!found) return /[.,-]/.test(text) ? Number.NaN : 0;
   if (others.length > 0) return Number.NaN;
   const before = text.slice(0, found.index);
@@ -84,6 +55,39 @@ const hasMinus = (before: string, after: string) =>
 /** Digits that make no number: not to be taken for 0, as a dash or a word is. */
 export const isUnreadable = (cell: ImportCell) => Number.isNaN(parseNumber(cell)) && /\d/.test(cellText(cell));
 
+/** "1,299" is a thousand to some and little more than one to others; "0,125" and "1299,500" aren't. */
+const IN_DOUBT = /^(?!0)(\d{1,3}['’])?\d{1,3}[.,]\d{3}$/;
+
+/** The point or comma before the last digits of a text that holds one number. */
+function lastSign(cell: ImportCell) {
+  if (typeof cell !== 'string' || Number.isNaN(parseNumber(cell))) return undefined;
+  const [digits = ''] = numbersIn(cell).numbers[0] ?? [];
+  const sign = /[.,](?=\d+$)/.exec(digits)?.[0];
+  return sign === undefined ? undefined : { sign, isInDoubt: IN_DOUBT.test(digits) };
+}
+
+export interface Amount {
+  /** Not a number where nobody can tell. */
+  value: number;
+  /** Why, where the cell can be read in two ways. */
+  doubt?: string;
+}
+
+/** Reads the prices or costs of one column: its other numbers tell which sign parts the cents of "1,299". */
+function amountReader(title: string, column: readonly ImportCell[]) {
+  const shown = new Set(column.map(lastSign).flatMap((found) => (found && !found.isInDoubt ? found.sign : [])));
+  const [centsSign] = shown.size === 1 ? shown : [];
+  return (cell: ImportCell): Amount => {
+    const value = parseNumber(cell);
+    const found = lastSign(cell);
+    if (!found?.isInDoubt || found.sign === centsSign) return { value };
+    const thousands = Math.round(value * 1000);
+    if (centsSign) return { value: thousands };
+    const doubt = `${title} dudoso: "${cellText(cell)}" puede ser ${thousands} o ${value} (escríbelo con sus céntimos)`;
+    return { value: Number.NaN, doubt };
+  };
+}
+
 /** How shops write whether the IGV applies, folded. */
 const TAXED_WORDS = ['gravado', 'gravada', 'afecto', 'afecta', 'si', 'con igv', 'igv'];
 const EXEMPT_WORDS = [
@@ -102,6 +106,13 @@ export function parseTaxRate(cell: ImportCell) {
   const typed = /\d/.test(text) ? parseNumber(cell) : Number.NaN;
   const rate = typed > 1 || (typed === 1 && text.includes('%')) ? typed / 100 : typed;
   return rate >= 0 && rate < 1 ? rate : Number.NaN;
+}
+
+/** Which of the two a cell names that bear no IGV: fiscal papers tell them apart. */
+export function namedExemption(cell: ImportCell): TaxAffectation | undefined {
+  const text = normalizeText(cell);
+  if (text.startsWith('exonerad')) return 'exonerado';
+  return text.startsWith('inafect') ? 'inafecto' : undefined;
 }
 
 /** Several barcodes may share a cell; the first is the main one. */
@@ -138,68 +149,49 @@ export function parseMeasure(cell: ImportCell) {
   return amount && !Number.isNaN(value) ? { value: String(value), unitCode: parseUnit(unit) } : undefined;
 }
 
-/** Titles that mean the name only where nothing else does: beside a description, "Artículo" is often a number. */
-const NAMES_AT_LAST = ['productos', 'articulo'];
-
-/** The first header of a column is the column's; any other may still name an attribute. */
-export function mapHeaders(
-  headers: readonly string[],
-  attributeDefs: readonly AttributeDefinitionReadModel[],
-): HeaderMap {
-  const definitions = new Map(
-    attributeDefs.flatMap((def) => [
-      [normalizeText(def.name), def],
-      [normalizeText(def.code), def],
-    ]),
-  );
-  const map: HeaderMap = { system: {}, attributes: [], unknown: [] };
-  for (const header of headers) {
-    const spelling = normalizeText(header);
-    const column = columnBySpelling.get(spelling);
-    const def = definitions.get(spelling);
-    if (column && map.system[column] === undefined) map.system[column] = header;
-    else if (def) map.attributes.push({ header, def });
-    else map.unknown.push(header);
-  }
-  const name = map.unknown.find((header) => NAMES_AT_LAST.includes(normalizeText(header)));
-  if (name !== undefined && map.system.name === undefined) {
-    map.system.name = name;
-    map.unknown = map.unknown.filter((header) => header !== name);
-  }
-  return map;
-}
-
 /** A row with its cells at hand by column. */
 export interface SheetRow {
   rowNumber: number;
   raw: RawRow;
-  cell(column: ImportColumn): string | number | undefined;
+  cell(column: ImportColumn): ImportCell;
   text(column: ImportColumn): string;
   sku: string;
   typedName: string;
   codes: readonly string[];
+  price: Amount;
+  cost: Amount;
   /** Base units of a further unit, and the quantity from which a volume price holds: 0 for none, NaN if unreadable. */
   factor: number;
   tierFrom: number;
 }
 
-export function sheetRow({ system }: HeaderMap, raw: RawRow, rowNumber: number): SheetRow {
-  const cell = (column: ImportColumn) => {
+/** All at once: some cells are understood only beside the others of their column. */
+export function sheetRows({ system }: HeaderMap, rawRows: readonly RawRow[]): SheetRow[] {
+  const cellOf = (raw: RawRow, column: ImportColumn) => {
     const header = system[column];
     return header === undefined ? undefined : raw[header];
   };
-  const text = (column: ImportColumn) => cellText(cell(column));
-  const { gtin, extraGtins = [] } = separarCodigos(cell('gtin'));
-  const quantity = (column: ImportColumn) => (isUnreadable(cell(column)) ? Number.NaN : parseNumber(cell(column)) || 0);
-  return {
-    rowNumber,
-    raw,
-    cell,
-    text,
-    sku: text('sku').toUpperCase(),
-    typedName: text('name'),
-    codes: gtin ? [gtin, ...extraGtins] : [],
-    factor: quantity('factor'),
-    tierFrom: quantity('tierFrom'),
-  };
+  const cellsOf = (column: ImportColumn) => rawRows.map((raw) => cellOf(raw, column));
+  const priceOf = amountReader('Precio', cellsOf('price'));
+  const costOf = amountReader('Costo', cellsOf('cost'));
+  return rawRows.map((raw, position) => {
+    const cell = (column: ImportColumn) => cellOf(raw, column);
+    const text = (column: ImportColumn) => cellText(cell(column));
+    const { gtin, extraGtins = [] } = separarCodigos(cell('gtin'));
+    const quantity = (column: ImportColumn) =>
+      isUnreadable(cell(column)) ? Number.NaN : parseNumber(cell(column)) || 0;
+    return {
+      rowNumber: position + 1,
+      raw,
+      cell,
+      text,
+      sku: text('sku').toUpperCase(),
+      typedName: text('name'),
+      codes: gtin ? [gtin, ...extraGtins] : [],
+      price: priceOf(cell('price')),
+      cost: costOf(cell('cost')),
+      factor: quantity('factor'),
+      tierFrom: quantity('tierFrom'),
+    };
+  });
 }

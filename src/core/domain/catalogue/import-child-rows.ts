@@ -1,6 +1,6 @@
 import type { ExistingProduct, PlannedRow } from '../../types/product-import';
 import { roundTo } from '../rounding';
-import { parseNumber, parseUnit, type SheetRow, separarCodigos, shortenedCodes, unitAmong } from './import-cells';
+import { parseUnit, type SheetRow, separarCodigos, shortenedCodes, unitAmong } from './import-cells';
 
 /** A product's row, to which the rows below may add. */
 export interface OpenProduct {
@@ -19,7 +19,7 @@ export function planPart(row: SheetRow, product: OpenProduct): PlannedRow {
     isPresentation: !isTier,
     isTier,
     baseUnitCode: parseUnit(row.cell('unit')),
-    salePrice: parseNumber(row.cell('price')),
+    salePrice: row.price.value,
     errors: [`Se suma a la fila ${product.planned.rowNumber}, que no se importa`],
   });
 }
@@ -33,7 +33,7 @@ function planTier(row: SheetRow, open: OpenProduct): PlannedRow {
   const { tierFrom } = row;
   const product = open.planned;
   const unitCode = unitOf(row, open);
-  const salePrice = parseNumber(row.cell('price'));
+  const salePrice = row.price.value;
   const presentation = product.presentations.find((each) => each.unitCode === unitCode);
   // The catalogue keeps factors with two decimals; the threshold must be reachable with that factor.
   const unitFactor = unitCode === product.baseUnitCode ? 1 : roundTo(presentation?.conversionFactor ?? 0, 2);
@@ -55,7 +55,7 @@ function planTier(row: SheetRow, open: OpenProduct): PlannedRow {
   ) {
     errors.push(`Ya hay una escala de "${unitCode}" desde ${tierFrom}`);
   }
-  if (!(salePrice > 0)) errors.push('La escala necesita su Precio');
+  if (!(salePrice > 0)) errors.push(row.price.doubt ?? 'La escala necesita su Precio');
 
   if (errors.length > 0) product.errors.push(`Escala de la fila ${row.rowNumber} inválida`);
   else product.priceTiers.push({ unitCode, minBaseQuantity, salePrice });
@@ -67,7 +67,7 @@ function planPresentation(row: SheetRow, open: OpenProduct): PlannedRow {
   const { factor, sku } = row;
   const product = open.planned;
   const unitCode = unitOf(row, open);
-  const salePrice = parseNumber(row.cell('price'));
+  const salePrice = row.price.value;
 
   const errors = shortenedCodes(row.codes);
   if (!(factor > 0)) errors.push(`Factor inválido: "${row.text('factor')}" (un solo número, mayor a cero)`);
@@ -78,7 +78,9 @@ function planPresentation(row: SheetRow, open: OpenProduct): PlannedRow {
   } else if (product.presentations.some((presentation) => presentation.unitCode === unitCode)) {
     errors.push(`La presentación "${unitCode}" está repetida para "${sku || product.name}"`);
   }
-  if (!(salePrice > 0)) errors.push('La presentación necesita su Precio (lo que se cobra por saco/caja)');
+  if (!(salePrice > 0)) {
+    errors.push(row.price.doubt ?? 'La presentación necesita su Precio (lo que se cobra por saco/caja)');
+  }
 
   if (errors.length > 0) product.errors.push(`Presentación de la fila ${row.rowNumber} inválida`);
   else {
@@ -93,7 +95,7 @@ export function planRepeated(row: SheetRow, { planned: first }: OpenProduct, has
   return {
     ...childRow(row, first, {
       baseUnitCode: parseUnit(row.cell('unit')) || 'unit',
-      salePrice: parseNumber(row.cell('price')),
+      salePrice: row.price.value,
       errors: [hasFactors ? repeatedBesideFactors(row) : repeatedAmongProducts(row, first)],
     }),
     action: 'create',

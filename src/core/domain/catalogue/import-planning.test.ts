@@ -3,8 +3,9 @@ import type { AttributeDefinitionReadModel } from '../../types/attributes';
 import type { ImportCell, PlanContext, RawRow } from '../../types/product-import';
 import { addAttributeValueToModel, buildAttributeDefinitionModel } from './attributes';
 import { buildCategoryModel } from './categories';
-import { mapHeaders, parseNumber, parseTaxRate, separarCodigos } from './import-cells';
+import { parseNumber, parseTaxRate, separarCodigos } from './import-cells';
 import { planImport } from './import-planning';
+import { mapHeaders } from './import-titles';
 import { DEFAULT_PRODUCT_NAME_TEMPLATE } from './product-names';
 
 const category = (categoryId: string, name: string, parentCategoryId?: string) =>
@@ -93,6 +94,37 @@ test.each([
   expect(errorsOf([{ Nombre: 'Agua', Precio: 1, IGV: cell }])).toEqual([Number.isNaN(rate) ? [message] : []]);
 });
 
+const doubt = (cell: string, ...readings: [number, number]) =>
+  `Precio dudoso: "${cell}" puede ser ${readings.join(' o ')} (escríbelo con sus céntimos)`;
+
+test.each<[string, ImportCell[], (number | string)[]]>([
+  ['a point parts the cents', ['S/ 1,299', '4.50', '1.250'], [1299, 4.5, 1.25]],
+  ['a comma parts the cents', ['1.299', '4,50', '1,250', "S/ 1'234.500"], [1299, 4.5, 1.25, 1234500]],
+  ['1,234.50 shows it too', ['1,299', '1,234.50'], [1299, 1234.5]],
+  ['nothing is a thousand that begins with 0', ['1.299', '0.850'], [1.299, 0.85]],
+  ['nor what has four digits before its sign', ['1,299', '1299,500'], [1.299, 1299.5]],
+  ['nothing tells', ['S/ 1,299', '850', 12.5], [doubt('S/ 1,299', 1299, 1.299), 850, 12.5]],
+  ['they contradict each other', ['2.499', '4,50', '4.50'], [doubt('2.499', 2499, 2.499), 4.5, 4.5]],
+])('prices of which %s', (_, prices, results) => {
+  const { rows } = plan(prices.map((Precio, at) => ({ Nombre: `Agua ${at}`, Precio })));
+  expect(rows.map(({ salePrice, errors }) => errors[0] ?? salePrice)).toEqual(results);
+});
+
+test('costs and the prices of boxes are read by their columns too', () => {
+  const rows: RawRow[] = [
+    { Nombre: 'Tinta', Precio: '1,299', Costo: 950 },
+    { Nombre: 'Tinta', Unidad: 'caja', Factor: 2, Precio: '2,500' },
+    { Nombre: 'Papel', Precio: '20.00', Costo: '15,500' },
+  ];
+  const { rows: planned } = plan(rows);
+  expect(planned.map(({ salePrice }) => salePrice)).toEqual([1299, 2500, 20]);
+  expect(planned.map(({ errors }) => errors.join())).toEqual([
+    '',
+    '',
+    'Costo dudoso: "15,500" puede ser 15500 o 15.5 (escríbelo con sus céntimos)',
+  ]);
+});
+
 test('a cell may hold several barcodes', () => {
   expect(separarCodigos(' 775; 776,\n777 ')).toEqual({ gtin: '775', extraGtins: ['776', '777'] });
   expect(separarCodigos(' ; ')).toEqual({});
@@ -104,6 +136,43 @@ test('"Artículo" is the name where nothing else is', () => {
   expect(nameIn(['Artículo', 'Precio'])).toBe('Artículo');
   expect(nameIn(['Artículo', 'Precio', 'Descripción'])).toBe('Descripción');
   expect(nameIn(['Artículo', 'Productos'], [article])).toBe('Productos');
+});
+
+test.each([
+  [
+    ['Nombre del producto', 'Precio de venta', 'Costo de compra', 'SKU / Código'],
+    ['name', 'price', 'cost', 'sku'],
+  ],
+  [
+    ['Descripción del producto', 'Código de barra', 'P. Venta'],
+    ['name', 'gtin', 'price'],
+  ],
+  [
+    ['Artículo', 'Nombre del producto', 'Precio unitario'],
+    [undefined, 'name', 'price'],
+  ],
+  // A supplier's own price, and the one for the public.
+  [
+    ['Producto', 'Precio unitario', 'P.V.P.'],
+    ['name', undefined, 'price'],
+  ],
+  [
+    ['Precio de venta', 'Precio', 'Nombre del producto', 'Producto'],
+    [undefined, 'price', undefined, 'name'],
+  ],
+])('%s head %s', (headers, columns) => {
+  const { system } = mapHeaders(headers, []);
+  const columnOf = (header: string) => Object.entries(system).find(([, title]) => title === header)?.[0];
+  expect(headers.map(columnOf)).toEqual(columns);
+});
+
+test('a further title may name an attribute instead', () => {
+  const unitPrice = define('precio_unitario', 'Precio unitario', {});
+  expect(mapHeaders(['Nombre', 'Precio unitario'], [unitPrice])).toEqual({
+    system: { name: 'Nombre' },
+    attributes: [{ header: 'Precio unitario', def: unitPrice }],
+    unknown: [],
+  });
 });
 
 test('the first header of a column is its own; others name attributes or nothing', () => {

@@ -18,7 +18,7 @@ import { resolveApplicableAttributes } from './attributes';
 import {
   cellText,
   isUnreadable,
-  mapHeaders,
+  namedExemption,
   normalizeText,
   parseMeasure,
   parseNumber,
@@ -26,12 +26,12 @@ import {
   parseUnit,
   type SheetRow,
   separarCodigos,
-  sheetRow,
+  sheetRows,
   shortenedCodes,
-  WITHOUT_PRICE_COLUMN,
 } from './import-cells';
 import { type OpenProduct, planPart, planRepeated, positiveOrZero } from './import-child-rows';
 import { indexExisting, ownCodesOf } from './import-matching';
+import { mapHeaders, WITHOUT_PRICE_COLUMN } from './import-titles';
 import { comparableCode } from './product-model';
 import { composeProductName, resolveNameTemplate } from './product-names';
 import { catalogUnit } from './unit-catalog';
@@ -76,9 +76,8 @@ export function planImport(rawRows: readonly RawRow[], headers: readonly string[
     newCategories: new Map(),
     newValues: new Map(),
   };
-  const rows = rawRows.map((raw, position) => planRow(planning, sheetRow(planning.headers, raw, position + 1)));
   return {
-    rows,
+    rows: sheetRows(planning.headers, rawRows).map((row) => planRow(planning, row)),
     newCategories: [...planning.newCategories.values()],
     newValues: [...planning.newValues.values()],
     headerMap: planning.headers,
@@ -150,19 +149,21 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   const { context } = planning;
   const existing = row.sku ? context.existingBySku.get(row.sku) : undefined;
   const category = planCategory(planning, row, errors);
-  const salePrice = parseNumber(row.cell('price'));
+  const salePrice = row.price.value;
   if (!(salePrice > 0) && !(existing && !row.text('price'))) {
-    errors.push(planning.headers.system.price === undefined ? WITHOUT_PRICE_COLUMN : 'Precio inválido (debe ser > 0)');
+    const invalid = row.price.doubt ?? 'Precio inválido (debe ser > 0)';
+    errors.push(planning.headers.system.price === undefined ? WITHOUT_PRICE_COLUMN : invalid);
   }
-  const cost = parseNumber(row.cell('cost'));
-  const costTyped = cost || 0;
+  const costTyped = row.cost.value || 0;
   // A dash or a word stands for no cost; digits that make no number would silently become one of 0.
-  if (cost < 0 || isUnreadable(row.cell('cost'))) errors.push('Costo inválido (un número de cero o más)');
+  if (row.cost.doubt) errors.push(row.cost.doubt);
+  else if (costTyped < 0 || isUnreadable(row.cell('cost'))) errors.push('Costo inválido (un número de cero o más)');
   const typedRate = existing && !row.text('tax') ? existing.defaultTaxRate : parseTaxRate(row.cell('tax'));
   if (Number.isNaN(typedRate)) {
     errors.push(`IGV no reconocido: "${row.text('tax')}" (escribe 18, 0, Gravado o Exonerado)`);
   }
   const defaultTaxRate = typedRate || 0;
+  const taxAffectation = defaultTaxRate === 0 ? namedExemption(row.cell('tax')) : undefined;
   const standardCost =
     context.costsIncludeIgv && context.igvCredit ? roundTo(costTyped / (1 + defaultTaxRate), 4) : costTyped;
   const codes = separarCodigos(row.cell('gtin'));
@@ -193,6 +194,7 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
     costTyped,
     standardCost,
     defaultTaxRate,
+    ...(taxAffectation && { taxAffectation }),
     ...codes,
     attributes,
     presentations: [],
@@ -217,7 +219,7 @@ function composedName(context: PlanContext, categoryId: string | undefined, plan
 function compareWithExisting(
   { context }: Planning,
   row: SheetRow,
-  { name, salePrice, standardCost, defaultTaxRate, gtin, extraGtins, categoryId }: PlannedRow,
+  { name, salePrice, standardCost, defaultTaxRate, taxAffectation, gtin, extraGtins, categoryId }: PlannedRow,
   existing: ExistingProduct,
 ): Pick<PlannedRow, 'changes' | 'patch'> {
   const changes: string[] = [];
@@ -240,6 +242,10 @@ function compareWithExisting(
   if (row.text('tax')) {
     compare('IGV', existing.defaultTaxRate, defaultTaxRate);
     patch.defaultTaxRate = defaultTaxRate;
+  }
+  if (taxAffectation) {
+    compare('afectación', existing.taxAffectation, taxAffectation);
+    patch.taxAffectation = taxAffectation;
   }
   const ownCodes = ownCodesOf(existing);
   // A code that only tells which product is meant must not take the place of its main one.

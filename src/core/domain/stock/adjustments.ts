@@ -1,5 +1,5 @@
 import type { AdjustmentHead, AdjustmentReadModel, AdjustmentReason, CountLine } from '../../types/adjustments';
-import type { StockSourceType } from '../../types/stock';
+import type { StockMovementReadModel, StockSourceType } from '../../types/stock';
 import { roundMoney, roundQuantity } from '../rounding';
 
 type CountReason = 'saldo_inicial' | 'conteo_fisico';
@@ -18,6 +18,10 @@ const SOURCE_TYPES: Readonly<Partial<Record<AdjustmentReason, StockSourceType>>>
 
 export const sourceTypeFor = (reason: AdjustmentReason): StockSourceType =>
   (Object.hasOwn(SOURCE_TYPES, reason) && SOURCE_TYPES[reason]) || 'manual_adjustment';
+
+/** Other papers move stock for some of these reasons too. */
+export const mayBeAdjustment = ({ sourceType }: Pick<StockMovementReadModel, 'sourceType'>) =>
+  sourceType === 'manual_adjustment' || Object.values(SOURCE_TYPES).includes(sourceType);
 
 /** What was counted in any presentations, in base units. */
 export const countedBaseQty = (lines: readonly (Pick<CountLine, 'quantity'> & { conversionFactor?: number })[] = []) =>

@@ -121,6 +121,7 @@ const PROGRESS: Readonly<Record<AdjustmentStatus, number>> = {
 export function afterSaving(known: AdjustmentReadModel, saved: AdjustmentReadModel): AdjustmentReadModel {
   if (PROGRESS[saved.status] < PROGRESS[known.status]) return known;
   const postsItself = saved.status === 'registered' && !saved.takeId;
+  if (postsItself && known.status === 'registered') return firstOfTwo(known, saved);
   if (postsItself || !isCountReason(saved.reason)) return saved;
   const items = known.items.flatMap((item) => {
     const told = saved.items.find(({ productId }) => productId === item.productId);
@@ -128,4 +129,15 @@ export function afterSaving(known: AdjustmentReadModel, saved: AdjustmentReadMod
     return [{ ...told, countLines: item.countLines, unitCost: told.unitCost ?? item.unitCost }];
   });
   return { ...saved, items, unidentified: known.unidentified };
+}
+
+/**
+ * Two people registered it at terminals that couldn't see each other: it counts once. What earlier versions registered
+ * has counted as often as they did it, and people have corrected that since.
+ */
+function firstOfTwo(known: AdjustmentReadModel, saved: AdjustmentReadModel): AdjustmentReadModel {
+  if (!known.registrationId || !saved.registrationId) return saved;
+  if (known.registrationId === saved.registrationId) return known;
+  const [first = known] = [known, saved].sort(oldestFirst('registrationId')).sort(oldestFirst('decidedAt'));
+  return { ...first, registeredTwice: true };
 }

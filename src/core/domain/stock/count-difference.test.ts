@@ -25,3 +25,11 @@ it('a delivery after the count was registered changes nothing of what it found m
   const after = { balance: 20, booked: -5, movements: [moved(-5, 11), moved(20, 13)] };
   expect(countDifference([line], after)).toBe(-5);
 });
+
+it('what was registered belongs to the count, though the clocks of who counted it ran ahead', () => {
+  const counted = { conversionFactor: 1, countedBy: 'ana', appliedAt: at(12) };
+  const shelf = { ...counted, lineId: '1', quantity: 5, countedAt: at(14) };
+  const storeRoom = { ...counted, lineId: '2', quantity: 3, countedAt: at(16) };
+  // Two of ten were sold from the store room in between.
+  expect(countDifference([shelf, storeRoom], { balance: 8, booked: 0, movements: [moved(-2, 15)] })).toBe(0);
+});

@@ -13,7 +13,22 @@ export interface CountedStock {
   movements: readonly StockMovementReadModel[];
 }
 
-const sumOf = (quantities: readonly number[]) => quantities.reduce((sum, quantity) => sum + quantity, 0);
+const sumOf = (movements: readonly StockMovementReadModel[]) =>
+  movements.reduce((sum, movement) => sum + cantidadConSigno(movement), 0);
+
+/** When goods were counted, and what had moved by then whatever its time says. */
+interface Moment {
+  at: string;
+  after?: readonly string[];
+}
+
+const momentsOf = ({ countedAt, countedAfter, correctedAt, correctedAfter }: CountLine): Moment[] => [
+  { at: countedAt, after: countedAfter },
+  ...(correctedAt ? [{ at: correctedAt, after: correctedAfter }] : []),
+];
+
+const movedSince = ({ movementId, createdAt }: StockMovementReadModel, { at, after }: Moment) =>
+  createdAt > at && !after?.includes(movementId);
 
 /**
  * How much more was counted than the stock held when it was counted. What moved since is no difference, and neither is
@@ -26,20 +41,18 @@ const sumOf = (quantities: readonly number[]) => quantities.reduce((sum, quantit
  */
 export function countDifference(lines: readonly CountLine[], { balance, booked, movements }: CountedStock) {
   const [setAt = '~'] = lines.flatMap(({ appliedAt }) => appliedAt ?? []).sort();
-  const together = lines.filter(({ countedAt }) => countedAt <= setAt);
-  const moments = together.flatMap(({ countedAt, correctedAt = countedAt }) => [countedAt, correctedAt]).sort();
-  const [first = ''] = moments;
-  const last = moments.at(-1) ?? first;
+  const together = lines.filter(({ countedAt, appliedAt }) => appliedAt === setAt || countedAt <= setAt);
+  const moments = together.flatMap(momentsOf);
 
-  const since = movements.filter(({ createdAt }) => createdAt > first);
-  const held = balance - booked - sumOf(since.map(cantidadConSigno));
-  const meanwhile = since.filter(({ createdAt }) => createdAt <= last).map(cantidadConSigno);
-  const least = held + sumOf(meanwhile.filter((quantity) => quantity < 0));
-  const most = held + sumOf(meanwhile.filter((quantity) => quantity > 0));
+  const since = movements.filter((movement) => moments.some((moment) => movedSince(movement, moment)));
+  const held = balance - booked - sumOf(since);
+  const meanwhile = since.filter((movement) => !moments.every((moment) => movedSince(movement, moment)));
+  const least = held + sumOf(meanwhile.filter(({ type }) => type === 'out'));
+  const most = held + sumOf(meanwhile.filter(({ type }) => type === 'in'));
 
   const counted = countedBaseQty(together);
   const difference = countedBaseQty(lines) - Math.min(Math.max(counted, least), most);
   // Where more was sold since than had been counted, there were goods that nobody has counted yet.
-  const leftWhenSet = held + sumOf(since.filter(({ createdAt }) => createdAt <= setAt).map(cantidadConSigno));
+  const leftWhenSet = held + sumOf(since.filter(({ createdAt }) => createdAt <= setAt));
   return roundQuantity(Math.max(difference, -Math.max(0, leftWhenSet), booked - Math.max(0, balance)));
 }

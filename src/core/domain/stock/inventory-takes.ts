@@ -1,5 +1,7 @@
 import type { AdjustmentReadModel, CountLine } from '../../types/adjustments';
+import type { InventoryTakeType } from '../../types/inventory-takes';
 import { positionKey } from '../quantity-map';
+import { isTracked, type TrackedProduct } from './stock-out-plan';
 
 /** A counted line and the sheet on which it stands. */
 export interface SheetLine {
@@ -20,6 +22,10 @@ export function countedByPlace(sheets: readonly AdjustmentReadModel[]) {
   }
   return (productId: string, locationId: string) => lines.get(positionKey(productId, locationId)) ?? [];
 }
+
+/** A count of what lies there doesn't tell which lots, expiry dates or serials the stock should lose or gain. */
+export const needsInitialLoad = (type: InventoryTakeType | undefined, product: TrackedProduct) =>
+  type === 'conteo_fisico' && isTracked(product);
 
 /** Lines that an inventory take has still to post. */
 export const isPending = (line: CountLine) => !line.appliedAt;

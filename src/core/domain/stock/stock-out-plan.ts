@@ -73,7 +73,7 @@ export interface StockPlanLine {
 }
 
 type CostRules = Pick<TenantConfig, 'costMethod' | 'stockRotationPolicy'>;
-type TrackedProduct = Pick<ProductReadModel, 'trackingMode' | 'esPerecedero'>;
+export type TrackedProduct = Pick<ProductReadModel, 'trackingMode' | 'esPerecedero'>;
 
 /**
  * What a sale may count on. After two terminals sold the same goods while offline the layers may hold more than there

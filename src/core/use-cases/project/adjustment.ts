@@ -1,5 +1,6 @@
 import { afterCountEvent, afterSaving } from '../../domain/stock/count-capture';
 import type { AdjustmentReadModel, CountEvents } from '../../types/adjustments';
+import { settleRegisteredTwice } from '../stock/registered-twice';
 import { observeNumber } from './numbers';
 import { changes, type Expected, type Projection, type Shelf, savesMember } from './projection';
 
@@ -30,6 +31,7 @@ export const adjustment: Projection<'adjustment'> = {
       await observeNumber(store, document.tenantId, 'adjustment', document.documentNumber);
       const known = await store.getAdjustmentById(document.adjustmentId);
       await store.saveAdjustment(known ? afterSaving(known, document) : document);
+      await settleRegisteredTwice(store, document.adjustmentId);
     },
   ),
   AdjustmentCountLinesAdded: counted('AdjustmentCountLinesAdded', { items: 'records' }),

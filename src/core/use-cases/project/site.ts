@@ -1,4 +1,5 @@
 import type { SiteReadModel } from '../../types/sites';
+import { followRestockClaim } from '../restock/restock-claims';
 import { listedRecord, type Projection, savesMember } from './projection';
 
 const { created, updated, activated, deactivated } = listedRecord<SiteReadModel>(
@@ -18,7 +19,7 @@ export const site: Projection<'site'> = {
   StoreRestockClaimSaved: savesMember(
     'claim',
     { claimId: 'text', siteId: 'text', productId: 'text', quantity: 'number', status: 'text', claimedAt: 'text' },
-    (store, claim) => store.saveStoreRestockClaim(claim),
+    followRestockClaim,
   ),
   StoreRestockReferenceTaken: savesMember(
     'reference',

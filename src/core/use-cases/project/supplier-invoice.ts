@@ -1,6 +1,6 @@
 import type { ReceptionUpdate, SupplierInvoiceEvents } from '../../types/purchase-events';
 import type { SupplierInvoiceReadModel } from '../../types/supplier-invoices';
-import { withItsInvoice } from '../purchasing/reception-ties';
+import { invoiceTies } from '../purchasing/reception-ties';
 import { observeNumber } from './numbers';
 import { memberOf, type Projection, type Projector, read, wholeRecord } from './projection';
 
@@ -33,9 +33,11 @@ const saved: Projector = async (store, event) => {
       correlativo: invoice.correlativo ?? '',
     });
   }
-  for (const purchaseId of new Set([...updated, ...invoice.receiptIds, ...(known?.receiptIds ?? [])])) {
+  const purchaseIds = [...new Set([...updated, ...invoice.receiptIds, ...(known?.receiptIds ?? [])])];
+  const tied = await invoiceTies(store, tenantId, purchaseIds);
+  for (const purchaseId of purchaseIds) {
     const reception = await store.getPurchaseById(purchaseId);
-    if (reception?.tenantId === tenantId) await store.savePurchase(await withItsInvoice(store, reception));
+    if (reception?.tenantId === tenantId) await store.savePurchase(tied(reception));
   }
   return true;
 };

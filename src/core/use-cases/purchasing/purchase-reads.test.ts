@@ -66,8 +66,9 @@ const invoice = fc
     status: fc.constantFrom<SupplierInvoiceReadModel['status']>('posted', 'cancelled'),
     purchaseOrderId: optional(...ORDERS),
     lines: optional([{ productId: 'pan' }], [{ productId: 'pan', perception: 0.5 }, { productId: 'leche' }]),
+    receiptIds: fc.subarray(['r0', 'r1', 'r2']),
   })
-  .map((fields) => ({ ...common, ...fields, serie: '', correlativo: '', receiptIds: [] }) as object);
+  .map((fields) => ({ ...common, ...fields, serie: '', correlativo: '' }) as object);
 
 const day = (number: number) => `2026-01-${number + 10}`;
 const records = fc
@@ -101,6 +102,7 @@ const READS: ((reads: FocusedReads) => Promise<unknown>)[] = [
   (reads) => reads.listSupplierInvoiceHeads('shop'),
   (reads) => reads.listSupplierInvoiceHeads('shop', 1),
   (reads) => reads.listSupplierInvoiceAmounts('shop'),
+  (reads) => reads.listSupplierInvoicesByReceipts('shop', ['r1', 'r2']),
 ];
 
 it('the rows say what the whole documents say', async () => {
@@ -111,7 +113,10 @@ it('the rows say what the whole documents say', async () => {
       const memory = createInMemoryReadModelStore();
       for (const kept of [store, memory]) {
         for (const one of orders) await kept.savePurchaseOrder(one);
-        for (const one of invoices) await kept.saveSupplierInvoice(one);
+        for (const one of invoices) {
+          await kept.saveSupplierInvoice({ ...one, receiptIds: ['r1'] });
+          await kept.saveSupplierInvoice(one);
+        }
         for (const one of payments) await kept.saveSupplierPayment(one);
         for (const one of receptions) {
           // As by a draft that was still about other goods.
@@ -215,14 +220,21 @@ it('knows what a reception brought that an earlier version of the program saved'
   }
 });
 
-it('knows what earlier receptions brought in a file that never noted it', async () => {
+it('knows what earlier papers hold in a file that never noted it', async () => {
   const { adapters, readModelStore } = await createTestShop();
   await readModelStore.savePurchase(received('old', '2026-01'));
+  const paper = { invoiceId: 'i', supplierId: 's1', serie: '', correlativo: '', status: 'posted', createdAt: '2026' };
+  const invoice = { ...common, ...paper, receiptIds: ['old'] } as SupplierInvoiceReadModel;
+  await readModelStore.saveSupplierInvoice(invoice);
   const { db } = adapters;
   const indexes = db.prepare<[], string>("SELECT name FROM sqlite_schema WHERE name GLOB 'quick_purchases_*'").pluck();
   for (const index of indexes.all()) db.exec(`DROP INDEX ${index}`);
   db.exec(`DROP TRIGGER note_added_receipt; DROP TRIGGER note_changed_receipt; DROP TABLE core_received_products;
+    DROP TRIGGER note_added_invoice; DROP TRIGGER note_changed_invoice; DROP TABLE core_invoiced_receipts;
     INSERT INTO core_purchases VALUES ('damaged', 'shop', '2026', '{"items":[{"productId":"pan"')`);
   const reopened = createSqliteCoreStore(db);
   expect(await reopened.listPurchasesByProducts('shop', ['pan'])).toEqual([received('old', '2026-01')]);
+  expect(await reopened.listSupplierInvoicesByReceipts('shop', ['old', 'other'])).toEqual([invoice]);
+  await reopened.saveSupplierInvoice({ ...invoice, receiptIds: ['other'] });
+  expect(await reopened.listSupplierInvoicesByReceipts('shop', ['old'])).toEqual([]);
 });

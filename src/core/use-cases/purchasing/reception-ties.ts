@@ -1,4 +1,3 @@
-import { addDays } from '../../domain/calendar';
 import { calledOffOrder, isCalledOff } from '../../domain/purchasing/order-steps';
 import { hasBegun } from '../../domain/purchasing/purchase-orders';
 import { newestFirst } from '../../domain/text';
@@ -23,16 +22,16 @@ export async function saveReception(store: ReadModelStore, reception: PurchaseRe
 }
 
 /**
- * A reception belongs to the live invoice that names it. Two tills may have entered the same paper: when one of the two
- * is cancelled, the other still stands.
+ * What puts each of these receptions on the live invoice that names it. Two tills may have entered the same paper: when
+ * one of the two is cancelled, the other still stands.
  */
-export async function withItsInvoice(store: ReadModelStore, reception: PurchaseReadModel): Promise<PurchaseReadModel> {
-  const { tenantId, purchaseId, createdAt } = reception;
-  // The clock of the till that entered the invoice may be behind.
-  const invoices = await store.listSupplierInvoicesSince(tenantId, addDays(createdAt.slice(0, 10), -1));
-  const [own] = invoices
-    .filter(({ status, receiptIds }) => status !== 'cancelled' && receiptIds.includes(purchaseId))
+export async function invoiceTies(store: ReadModelStore, tenantId: string, purchaseIds: readonly string[]) {
+  const invoices = (await store.listSupplierInvoicesByReceipts(tenantId, purchaseIds))
+    .filter(({ status }) => status !== 'cancelled')
     .sort(newestFirst('invoiceId'))
     .sort(newestFirst('createdAt'));
-  return { ...reception, invoiceId: own?.invoiceId };
+  return (reception: PurchaseReadModel): PurchaseReadModel => ({
+    ...reception,
+    invoiceId: invoices.find(({ receiptIds }) => receiptIds.includes(reception.purchaseId))?.invoiceId,
+  });
 }

@@ -93,6 +93,26 @@ it('the same paper is registered once while it lives; a cancelled one frees numb
   expect((await invoice({ receiptIds: [purchaseId], lines })).receiptIds).toEqual([purchaseId]);
 });
 
+it.each([
+  ['received while the clock ran days ahead', false],
+  ['that came a week after it', true],
+])('goods %s belong to their invoice, and to no other', async (_, isOlder) => {
+  const earlier = isOlder ? await invoice() : undefined;
+  const { clock } = shop;
+  shop.clock = { nowISO: () => new Date(Date.parse(clock.nowISO()) + 7 * 86_400_000).toISOString() };
+  const purchaseId = await received();
+  if (!isOlder) shop.clock = clock;
+  const { invoiceId } = earlier
+    ? await matchReceiptToInvoice(shop, { ...who, invoiceId: earlier.invoiceId, purchaseId })
+    : await invoice({ receiptIds: [purchaseId] });
+  const reception = (await receptionOf(purchaseId)) ?? expect.unreachable();
+  expect(reception).toMatchObject({ invoiceId });
+  // As an earlier version may have left it.
+  await shop.readModelStore.savePurchase({ ...reception, invoiceId: undefined });
+  await expect(invoice({ correlativo: '56', receiptIds: [purchaseId] })).rejects.toThrow('ya está facturada');
+  expect(await listUnbilledReceipts(shop, 'shop')).toEqual([]);
+});
+
 it('what does not match settles nothing until an administrator accepts it', async () => {
   const purchaseId = await received(10, 5);
   const { invoiceId } = await invoice({ receiptIds: [purchaseId], lines: [line(12, 5)] });

@@ -24,7 +24,7 @@ import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { comparedWith, receptionsOf } from './invoice-matches';
 import { updateReceivedPurchaseItemCost } from './reception-corrections';
-import { withItsInvoice } from './reception-ties';
+import { invoiceTies } from './reception-ties';
 import { awaitsApproval, completePurchase, enterAtProvisionalCost } from './receptions';
 
 /** Newest first. */
@@ -32,8 +32,15 @@ export const listSupplierInvoices = async (core: CoreContext, tenantId: string, 
   (await core.readModelStore.listSupplierInvoiceHeads(tenantId, latest)).reverse();
 
 /** Receptions that no invoice covers, those among them whose invoice was cancelled. */
-export const listUnbilledReceipts = (core: CoreContext, tenantId: string) =>
-  core.readModelStore.listUnbilledPurchases(tenantId);
+export async function listUnbilledReceipts({ readModelStore: store }: CoreContext, tenantId: string) {
+  const receptions = await store.listUnbilledPurchases(tenantId);
+  const tied = await invoiceTies(
+    store,
+    tenantId,
+    receptions.map(({ purchaseId }) => purchaseId),
+  );
+  return receptions.filter((reception) => !tied(reception).invoiceId);
+}
 
 export function createSupplierInvoice(core: CoreContext, command: CreateSupplierInvoice) {
   return runCommand(core, 'purchaseInvoice.create', command, async () => {
@@ -234,7 +241,9 @@ async function invoiceableReception(core: CoreContext, actor: Actor, purchaseId:
   if (reception.status === 'draft' || reception.status === 'cancelled') {
     throw new DomainError('Solo se puede facturar una recepción registrada (recibida o incompleta).');
   }
-  if (reception.invoiceId) throw new DomainError('Esa recepción ya está facturada.');
+  // Earlier versions didn't always tell the reception of its invoice.
+  const tied = await invoiceTies(core.readModelStore, reception.tenantId, [purchaseId]);
+  if (reception.invoiceId ?? tied(reception).invoiceId) throw new DomainError('Esa recepción ya está facturada.');
   if (reception.supplierId && reception.supplierId !== supplierId) {
     throw new DomainError('La recepción es de otro proveedor: no puede ir en esta factura.');
   }
@@ -268,7 +277,9 @@ async function saveInvoice(
   await record(core, [event], async () => {
     const store = core.readModelStore;
     await store.saveSupplierInvoice(invoice);
-    for (const reception of receptions) await store.savePurchase(await withItsInvoice(store, reception));
+    const purchaseIds = receptions.map(({ purchaseId }) => purchaseId);
+    const tied = await invoiceTies(store, invoice.tenantId, purchaseIds);
+    for (const reception of receptions) await store.savePurchase(tied(reception));
   });
   return invoice;
 }

@@ -3,7 +3,7 @@ import { createRestockedShop, type RestockedShop } from '../../testing/restocked
 import { enterStock, openTestTill, sell, stockProduct, units } from '../../testing/selling';
 import type { ReorderDraftLine, ReorderRuleReadModel } from '../../types/reorder';
 import type { SupplierReadModel } from '../../types/suppliers';
-import { listAlerts } from '../alerts';
+import { listGoodsAlerts } from '../alerts';
 import { deactivateProduct } from '../catalogue/products';
 import { deleteReorderDraft, listReorderDrafts, saveReorderDraft } from './reorder-drafts';
 import { generateReorderPurchaseOrders, generateReorderTransfers } from './reorder-generation';
@@ -89,7 +89,7 @@ describe('what to buy', () => {
     const needed = async () =>
       (await getReorderSuggestions(shop, 'shop')).filter(({ needsReorder }) => needsReorder).length;
     const alerts = async () =>
-      (await listAlerts(shop, shop.actor('supervisor'))).filter(({ category }) => category === 'restock').length;
+      (await listGoodsAlerts(shop, shop.actor('supervisor'))).filter(({ category }) => category === 'restock').length;
     expect([await needed(), await alerts()]).toEqual([1, 1]);
     await deactivateProduct(shop, { ...shop.as('admin'), productId: 'cola' });
     expect([await needed(), await alerts()]).toEqual([0, 0]);

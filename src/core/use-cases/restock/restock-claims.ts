@@ -1,8 +1,10 @@
 import { DomainError } from '../../domain/domain-error';
 import { roleAtLeast } from '../../domain/roles';
 import { roundQuantity } from '../../domain/rounding';
+import { oldestFirst } from '../../domain/text';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
+import type { ReadModelStore } from '../../types/read-model-store';
 import type {
   ClaimStoreRestock,
   ReleaseStoreRestockClaim,
@@ -62,6 +64,19 @@ export function releaseStoreRestockClaim(
     await saveRestockClaims(core, command, [released]);
     return released;
   });
+}
+
+/** Two people may take one product at tills that can't see each other: the later claim gives way, at every till. */
+export async function followRestockClaim(store: ReadModelStore, claim: StoreRestockClaimReadModel) {
+  await store.saveStoreRestockClaim(claim);
+  const open = await store.listOpenStoreRestockClaims(claim.tenantId, claim.siteId);
+  const [, ...later] = open
+    .filter(({ productId }) => productId === claim.productId)
+    .sort(oldestFirst('claimId'))
+    .sort(oldestFirst('claimedAt'));
+  for (const { claimedAt, ...one } of later) {
+    await store.saveStoreRestockClaim({ ...one, claimedAt, status: 'released', closedAt: claimedAt });
+  }
 }
 
 export function saveRestockClaims(

@@ -10,13 +10,28 @@ import type {
   CountedItemInput,
 } from '../../types/adjustments';
 import type { CoreContext } from '../../types/context';
+import type { StockPosition } from '../../types/stock';
 import { ownRecord } from '../frame';
+
+/**
+ * What this terminal has booked of a product at a place though it tells a later time than now: a clock was wrong, its own
+ * or that of another till.
+ */
+export async function bookedAhead(
+  { readModelStore: store }: CoreContext,
+  { tenantId, productId, locationId }: Pick<StockPosition, 'tenantId' | 'productId' | 'locationId'>,
+  now: string,
+) {
+  const ahead = await store.listStockMovementsByProductSince(tenantId, productId, now);
+  const there = ahead.filter((movement) => movement.locationId === locationId);
+  return there.length > 0 ? there.map(({ movementId }) => movementId) : undefined;
+}
 
 /** Lines as a document keeps them: the product's own words, and who counted when. */
 export async function buildAdjustmentItems(
   core: CoreContext,
   actor: Actor,
-  reason: AdjustmentReason,
+  { reason, locationId }: Pick<AdjustmentReadModel, 'reason' | 'locationId'>,
   inputs: readonly CountedItemInput[],
   requireCost = true,
 ): Promise<AdjustmentItem[]> {
@@ -35,6 +50,8 @@ export async function buildAdjustmentItems(
     if (isCountReason(reason)) assertCounted(name, input, requireCost && reason === 'saldo_inicial');
     else assertDelta(name, input, reason);
 
+    const hasNewLines = input.countLines?.some(({ countedAt }) => !countedAt);
+    const countedAfter = hasNewLines ? await bookedAhead(core, { ...actor, productId, locationId }, now) : undefined;
     const { deltaBaseQty, unitCost, lotCode, expiresAt, serialNumbers = [] } = input;
     items.set(productId, {
       productId,
@@ -48,8 +65,11 @@ export async function buildAdjustmentItems(
         unitCode: line.unitCode,
         location: line.location,
         countedBy: line.countedBy || actor.userId,
-        countedAt: line.countedAt || now,
+        ...(line.countedAt
+          ? { countedAt: line.countedAt, countedAfter: line.countedAfter }
+          : { countedAt: now, countedAfter }),
         correctedAt: line.correctedAt,
+        correctedAfter: line.correctedAfter,
         lotCode: line.lotCode,
         expiresAt: line.expiresAt,
         serialNumbers: line.serialNumbers,

@@ -24,7 +24,7 @@ import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { coverWaitingSales } from '../sales/waiting-sales';
 import { assertNewProductsFree, assertNotInOpenCount, buildAdjustmentItems } from './adjustment-items';
-import { measureCount } from './count-differences';
+import { countBesideStock } from './count-differences';
 import { leavingLots } from './leaving-lots';
 import { apartarEnDanados } from './stock-entries';
 import { recordStockMovement, stockMovementEvent } from './stock-movements';
@@ -89,6 +89,7 @@ async function postAdjustmentStock(
   const { tenantId, adjustmentId: sourceId, locationId, reason, documentNumber, note } = adjustment;
   const items: AdjustmentItem[] = [];
   const moved: StockMovementResult[] = [];
+  const beside = await countBesideStock(core, tenantId, sourceId);
   for (const item of adjustment.items) {
     const { productId } = item;
     const posted: AdjustmentItem = { ...item, postedBaseQty: item.deltaBaseQty ?? 0 };
@@ -97,9 +98,7 @@ async function postAdjustmentStock(
       const balance = await core.readModelStore.getStockBalance(tenantId, productId, locationId);
       posted.systemQtyAtApproval = roundQuantity(balance?.quantity ?? 0);
       posted.postedBaseQty =
-        reason === 'saldo_inicial'
-          ? countedBaseQty(lines)
-          : (await measureCount(core, tenantId, { sourceId, productId, locationId, lines })).toBook;
+        reason === 'saldo_inicial' ? countedBaseQty(lines) : await beside.toBook({ productId, locationId, lines });
     }
     items.push(posted);
     const quantity = posted.postedBaseQty ?? 0;
@@ -134,7 +133,7 @@ async function postAdjustmentStock(
       moved.push(...setAside);
     }
   }
-  return { adjustment: { ...adjustment, items }, moved };
+  return { adjustment: { ...adjustment, items, registrationId: core.idGenerator.nextId() }, moved };
 }
 
 type Goods = Pick<AdjustmentItem, 'lotCode' | 'expiresAt' | 'serialNumbers'> & { quantity: number };
@@ -177,7 +176,7 @@ export function createAdjustment(core: CoreContext, command: CreateAdjustment) {
       const productIds = command.items.map(({ productId }) => productId);
       await assertNotInOpenCount(core, actor.tenantId, locationId, productIds);
     }
-    const items = await buildAdjustmentItems(core, actor, reason, command.items, !command.asDraft);
+    const items = await buildAdjustmentItems(core, actor, command, command.items, !command.asDraft);
     const { number, sequence } = await emitDocumentNumber(core, actor.tenantId, 'adjustment', command.terminalSeries);
     const createdAt = core.clock.nowISO();
     const adjustment: AdjustmentReadModel = {
@@ -238,14 +237,14 @@ async function submittedItems(core: CoreContext, command: SubmitAdjustment, docu
   if (given) {
     assertNothingApplied(document);
     if (isCountReason(document.reason)) await assertNewProductsFree(core, document, given);
-    return buildAdjustmentItems(core, actor, document.reason, given, requireCost);
+    return buildAdjustmentItems(core, actor, document, given, requireCost);
   }
   if (document.items.length === 0 && document.unidentified?.length) return [];
   const costs = new Map(
     unitCosts.filter(({ unitCost }) => unitCost >= 0).map((cost) => [cost.productId, cost.unitCost]),
   );
   const own = document.items.map((item) => ({ ...item, unitCost: costs.get(item.productId) ?? item.unitCost }));
-  const items = await buildAdjustmentItems(core, actor, document.reason, own, requireCost);
+  const items = await buildAdjustmentItems(core, actor, document, own, requireCost);
   // The lines stay as they were counted, with what their take has posted of them.
   return items.map((item, index) => ({ ...item, countLines: own[index]?.countLines }));
 }

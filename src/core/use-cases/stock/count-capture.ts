@@ -25,7 +25,7 @@ import type { InventoryTakeReadModel } from '../../types/inventory-takes';
 import { adoptBarcode } from '../catalogue/products';
 import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
-import { assertCountedQuantity, assertNewProductsFree, buildAdjustmentItems } from './adjustment-items';
+import { assertCountedQuantity, assertNewProductsFree, bookedAhead, buildAdjustmentItems } from './adjustment-items';
 import { adjustmentSavedEvent, findAdjustment, LOCATION_INACTIVE } from './adjustments';
 
 const LINE_GONE = 'Esa sublínea ya no está en el conteo.';
@@ -55,14 +55,14 @@ async function addCounted(
   document: AdjustmentReadModel,
   inputs: readonly CountedItemInput[],
 ) {
-  const { adjustmentId, reason, items: held } = document;
+  const { adjustmentId, items: held } = document;
   const corrected = await correctedLines(core, command.actor, document, inputs);
   const counted = inputs.map((input) => ({
     ...input,
     unitCost: held.find(({ productId }) => productId === input.productId)?.unitCost ?? input.unitCost,
     countLines: input.countLines?.map((line) => ({ ...line, ...corrected.get(line.lineId ?? '') })),
   }));
-  const items = await buildAdjustmentItems(core, command.actor, reason, counted, false);
+  const items = await buildAdjustmentItems(core, command.actor, document, counted, false);
   const lineIds = [...corrected.keys()];
   const others =
     lineIds.length > 0
@@ -91,12 +91,12 @@ async function correctedLines(
       await assertCorrectable(core, actor, document);
       assertOwnLine(actor, found.line, 'corregirla');
       assertNotApplied(found.line);
-      const { countedBy, countedAt, correctedAt } = found.line;
-      corrected.set(lineId, {
-        countedBy,
-        countedAt,
-        correctedAt: quantity === found.line.quantity ? correctedAt : now,
-      });
+      const { countedBy, countedAt, countedAfter, correctedAt, correctedAfter } = found.line;
+      const correction =
+        quantity === found.line.quantity
+          ? { correctedAt, correctedAfter }
+          : { correctedAt: now, correctedAfter: await bookedAhead(core, { ...document, productId }, now) };
+      corrected.set(lineId, { countedBy, countedAt, countedAfter, ...correction });
     }
   }
   return corrected;
@@ -292,10 +292,13 @@ async function countAsProduct(
   );
   const { unitCode, conversionFactor } =
     product.presentations[presentacionDelCodigo(product, code)] ?? product.presentations[0];
-  const counting: Counting = line.countedAt
-    ? { countedBy: line.countedBy, countedAt: line.countedAt }
-    : // An older terminal doesn't tell when: some time since the sheet was begun.
-      { countedBy: line.countedBy, countedAt: document.createdAt, correctedAt: core.clock.nowISO() };
+  const { countedBy, countedAt = document.createdAt } = line;
+  const now = core.clock.nowISO();
+  // What a wrong clock dates later may have moved before the code was counted or since: nobody knows.
+  const correctedAfter = await bookedAhead(core, { ...document, productId }, now);
+  // Neither does an older terminal tell when that was: some time since the sheet was begun.
+  const correctedAt = line.countedAt ? correctedAfter && countedAt : now;
+  const counting: Counting = { countedBy, countedAt, correctedAt, correctedAfter };
   await adoptBarcode(core, command, product, code);
   // Two managers may name it at two tills: it is still one line.
   const countLines = [{ lineId, quantity, unitCode, conversionFactor, location, ...counting }];

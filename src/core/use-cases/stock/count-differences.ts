@@ -1,3 +1,4 @@
+import { positionKey, sumBy } from '../../domain/quantity-map';
 import { roundQuantity } from '../../domain/rounding';
 import { countedBaseQty } from '../../domain/stock/adjustments';
 import { countDifference } from '../../domain/stock/count-difference';
@@ -5,35 +6,44 @@ import { countedByPlace, isPending } from '../../domain/stock/inventory-takes';
 import { cantidadConSigno } from '../../domain/stock/kardex';
 import type { AdjustmentReadModel, CountDifference, CountLine } from '../../types/adjustments';
 import type { CoreContext } from '../../types/context';
-import type { StockMovementReadModel } from '../../types/stock';
 
 /** A product at a place, with all that one count found of it there. */
 export interface CountedPlace {
-  /** The paper that the count's movements name: the inventory take, or a document outside one. */
-  sourceId: string;
   productId: string;
   locationId: string;
   lines: readonly CountLine[];
 }
 
-const quantityOf = (movements: readonly StockMovementReadModel[]) =>
-  roundQuantity(movements.reduce((sum, movement) => sum + cantidadConSigno(movement), 0));
+/**
+ * A physical count beside the stock. Its movements name its paper: the inventory take, or a document outside one. They
+ * are read once for all products.
+ */
+export async function countBesideStock({ readModelStore: store }: CoreContext, tenantId: string, sourceId: string) {
+  const movements = await store.listStockMovementsBySource(tenantId, sourceId);
+  const sums = sumBy(movements, ({ productId, locationId }) => positionKey(productId, locationId), cantidadConSigno);
+  /** What it has brought into the stock so far. */
+  const bookedAt = (productId: string, locationId: string) => sums.get(positionKey(productId, locationId)) ?? 0;
 
-/** Sets a physical count against the stock: what it has brought into it so far, and what is left to bring. */
-export async function measureCount(
-  { readModelStore: store }: CoreContext,
-  tenantId: string,
-  { sourceId, productId, locationId, lines }: CountedPlace,
-) {
-  const [firstCounted = ''] = lines.map(({ countedAt }) => countedAt).sort();
-  const since = (await store.listStockMovementsByProductSince(tenantId, productId, firstCounted)).filter(
-    (movement) => movement.locationId === locationId && movement.ownership === 'owned',
-  );
-  const booked = quantityOf(since.filter((movement) => movement.sourceId === sourceId));
-  const movements = since.filter((movement) => movement.sourceId !== sourceId);
-  const balance = (await store.getStockBalance(tenantId, productId, locationId))?.quantity ?? 0;
-  return { booked, toBook: roundQuantity(countDifference(lines, { balance, booked, movements }) - booked) };
+  return {
+    movements,
+    bookedAt,
+    /** What is left to bring. */
+    async toBook({ productId, locationId, lines }: CountedPlace) {
+      const moments = lines.flatMap(({ countedAt, correctedAt = countedAt }) => [countedAt, correctedAt]);
+      const [first = ''] = moments.sort();
+      const since = await store.listStockMovementsByProductSince(tenantId, productId, first);
+      const others = since.filter(
+        (movement) =>
+          movement.locationId === locationId && movement.ownership === 'owned' && movement.sourceId !== sourceId,
+      );
+      const balance = (await store.getStockBalance(tenantId, productId, locationId))?.quantity ?? 0;
+      const booked = bookedAt(productId, locationId);
+      return roundQuantity(countDifference(lines, { balance, booked, movements: others }) - booked);
+    },
+  };
 }
+
+export type CountBesideStock = Awaited<ReturnType<typeof countBesideStock>>;
 
 /** A count that was rejected, or is made anew, changes nothing. */
 const stands = ({ status }: AdjustmentReadModel) => status !== 'rejected' && status !== 'recount_requested';
@@ -54,17 +64,10 @@ export async function listCountDifferences(
   const counted = countedByPlace(
     takeId ? (await store.listAdjustmentsByTake(tenantId, takeId)).filter(stands) : [document],
   );
-  const bookedByTake = new Map<string, StockMovementReadModel[]>();
-  for (const movement of takeId ? await store.listStockMovementsBySource(tenantId, takeId) : []) {
-    if (movement.locationId !== locationId) continue;
-    bookedByTake.set(movement.productId, [...(bookedByTake.get(movement.productId) ?? []), movement]);
-  }
-
+  const { bookedAt, toBook } = await countBesideStock(core, tenantId, takeId ?? adjustmentId);
   const differenceOf = async (productId: string, lines: readonly CountLine[]) => {
-    if (!lines.some(isPending)) return quantityOf(bookedByTake.get(productId) ?? []);
-    const place = { sourceId: takeId ?? adjustmentId, productId, locationId, lines };
-    const { booked, toBook } = await measureCount(core, tenantId, place);
-    return roundQuantity(booked + toBook);
+    const more = lines.some(isPending) ? await toBook({ productId, locationId, lines }) : 0;
+    return roundQuantity(bookedAt(productId, locationId) + more);
   };
   const differences: CountDifference[] = [];
   for (const { productId, postedBaseQty, countLines } of document.items) {

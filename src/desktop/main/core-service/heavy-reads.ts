@@ -19,7 +19,7 @@ import {
   listCustomerAging,
   listCustomerBalances,
 } from '../../../core/use-cases/accounts/receivables';
-import { listAlerts, listInvoiceAlerts } from '../../../core/use-cases/alerts';
+import { listDebtAlerts, listGoodsAlerts, listInvoiceAlerts } from '../../../core/use-cases/alerts';
 import { getControlDeCaja } from '../../../core/use-cases/cash/cash-control';
 import { buildPromotionReport, listPromotionSales } from '../../../core/use-cases/catalogue/promotions';
 import { listarDetracciones } from '../../../core/use-cases/documents/detracciones';
@@ -62,6 +62,8 @@ const QUICK_READS = {
   listAdjustments,
   listTakeSheets,
   listCountDifferences,
+  listGoodsAlerts,
+  listDebtAlerts,
   listSales: (core: CoreContext, tenantId: string, names: KnownNames, days?: DaysAsked) =>
     listSales(core, tenantId, namesFrom(names), days),
   getReturnsReport: async (core: CoreContext, tenantId: string): Promise<ReturnsReport> =>
@@ -97,7 +99,6 @@ const LONG_READS = {
   getProfitability,
   getComprobantesReport,
   getControlDeCaja,
-  listAlerts,
   listInvoiceAlerts,
   getStoreRestockControl,
 };

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { UpdatePurchaseOrder } from '../../../core/types/purchase-orders';
-import { updatePurchaseOrder } from '../../../core/use-cases/purchasing/purchase-orders';
+import { approvePurchaseOrder, updatePurchaseOrder } from '../../../core/use-cases/purchasing/purchase-orders';
 import { promptCancel, usePromptState } from '../../composables/usePrompt';
 import { openPurchasingWindow } from './testing';
 import { type OrderForm, useOrderForm } from './useOrderForm';
@@ -115,7 +115,8 @@ it.each([
   expect(tabs.tabs[0]?.dirty).toBe(true);
 });
 
-it('replaces lines that somebody else has changed since only on purpose', async () => {
+/** A draft over 20 bags, open here; somebody else has made 30 of them since. */
+async function changedMeanwhile() {
   const first = await openForm();
   first.add(entered(20, 5));
   await first.save(false);
@@ -123,15 +124,31 @@ it('replaces lines that somebody else has changed since only on purpose', async 
   const order = await store.getPurchaseOrderById(purchaseOrderId);
   if (!order) throw new Error('No order.');
   const form = await openScreen('orden-compra', { purchaseOrderId }, () => useOrderForm(order));
-  const items = order.items.map((line) => ({ ...line, quantity: 30 }));
-  await updatePurchaseOrder(shop, { ...shop.as('supervisor'), purchaseOrderId, items });
+  const colleague = { ...shop.as('supervisor'), purchaseOrderId };
+  await updatePurchaseOrder(shop, { ...colleague, items: order.items.map((line) => ({ ...line, quantity: 30 })) });
+  return { form, colleague };
+}
+
+it('replaces lines that somebody else has changed since only on purpose', async () => {
+  const { form, colleague } = await changedMeanwhile();
   const saving = form.save(false);
   await settle();
   expect(usePromptState().open).toBe(true);
   promptCancel();
   await saving;
-  expect((await store.getPurchaseOrderById(purchaseOrderId))?.items).toMatchObject([{ quantity: 30 }]);
+  expect((await store.getPurchaseOrderById(colleague.purchaseOrderId))?.items).toMatchObject([{ quantity: 30 }]);
   expect(form.done).toBeUndefined();
+});
+
+it('says that a colleague approved the draft meanwhile, and doesn’t ask whose lines to keep', async () => {
+  const { form, colleague } = await changedMeanwhile();
+  await approvePurchaseOrder(shop, colleague);
+  void form.save(false);
+  await settle();
+  expect([usePromptState().open, form.error]).toEqual([
+    false,
+    'Solo un borrador se puede editar: una orden aprobada ya es un compromiso con el proveedor.',
+  ]);
 });
 
 it('asks about unsaved changes only while there are any', async () => {

@@ -87,6 +87,18 @@ it('enters the goods once, however often the confirmation is refused', async () 
   expect(tabs.tabs[0]?.data).toEqual({});
 });
 
+it('says that a colleague received the draft meanwhile before it asks anything', async () => {
+  const purchaseOrderId = await approvedOrder();
+  const draft = await openForm({ purchaseOrderId });
+  await draft.saveDraft();
+  const { purchaseId = '' } = draft.draft ?? {};
+  const form = await openForm({ draftPurchaseId: purchaseId });
+  await finalizeDraftReceipt(shop, { ...shop.as('supervisor'), purchaseId });
+  void form.confirm();
+  await settle();
+  expect([usePromptState().open, form.error]).toEqual([false, 'Solo se puede editar una recepción en borrador.']);
+});
+
 it('names the goods that somebody switched off meanwhile, and knows their code', async () => {
   const soap = await knownProduct('jabon', { gtin: '7750182000888' });
   const form = await openForm();

@@ -192,7 +192,8 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
     const items = itemsToSend();
     if (purchaseOrderId) {
       const [now] = await pos.listPurchaseOrdersDetailed({ purchaseOrderIds: [purchaseOrderId] });
-      if (now && !(await mayReplace(knownItems, now.items, 'Este borrador'))) return undefined;
+      // Once it is approved or called off the core says so.
+      if (now?.status === 'draft' && !(await mayReplace(knownItems, now.items, 'Este borrador'))) return undefined;
     }
     const header = {
       supplierId: supplierId.value,

@@ -143,17 +143,22 @@ export function useReceptionForm(opened: TabData['recepcion-proveedor'] = {}) {
       }
     });
 
-  /** What somebody else has made of the draft since it was opened here isn't undone without a word. */
-  async function mayReplaceDraft({ purchaseId, items }: PurchaseReadModel) {
-    const [now] = await pos.listPurchasesDetailed({ purchaseIds: [purchaseId] });
-    return !now || mayReplace(items, now.items, 'Este borrador');
+  /** What somebody else has made of the draft, or received of its order, since it was opened here. */
+  async function maySave(entering: readonly ReceptionFormLine[]) {
+    if (draft.value) {
+      const { purchaseId, items } = draft.value;
+      const [now] = await pos.listPurchasesDetailed({ purchaseIds: [purchaseId] });
+      // Once it is received or discarded the core says so.
+      if (now && now.status !== 'draft') return true;
+      if (now && !(await mayReplace(items, now.items, 'Este borrador'))) return false;
+    }
+    return !expected.value || mayComeIn(pos, expected.value, entering);
   }
 
   /** Nothing when the worker would rather look at the lines again. */
   async function store() {
-    if (draft.value && !(await mayReplaceDraft(draft.value))) return undefined;
     const entering = lines.value.filter(({ quantity }) => quantity > 0);
-    if (expected.value && !(await mayComeIn(pos, expected.value, entering))) return undefined;
+    if (!(await maySave(entering))) return undefined;
     const receipt = await pos.saveDraftReceipt({
       purchaseId: draft.value?.purchaseId,
       supplierId: supplierId.value || undefined,

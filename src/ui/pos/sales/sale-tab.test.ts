@@ -4,6 +4,7 @@ import { promotion } from '../../../core/testing/promotions';
 import { stockProduct } from '../../../core/testing/selling';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
+import { cancelQuotation } from '../../../core/use-cases/documents/quotations';
 import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
 import { applyTenantConfig } from '../../composables/useTenantConfig';
 import { createTestApp } from '../../stores/testing';
@@ -441,6 +442,11 @@ describe('a quotation', () => {
     promptCancel();
     expect(await saving).toBe(false);
     expect((await store.getQuotationById(quotationId))?.items.map(({ quantity }) => quantity)).toEqual([2, 5]);
+
+    await cancelQuotation(shop, { ...shop.as('supervisor'), quotationId, reason: 'Ya no' });
+    void sale.saveQuotation({});
+    await settle();
+    expect([usePromptState().open, sale.error]).toEqual([false, 'Esta cotización está cancelada.']);
   });
 });
 

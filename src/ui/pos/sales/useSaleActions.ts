@@ -1,4 +1,5 @@
 import { type Ref, ref } from 'vue';
+import { assertQuotationEditable } from '../../../core/domain/documents/quotations';
 import { NOTHING_LEFT_TO_PAY, paymentParts } from '../../../core/domain/sales/sale-model';
 import type { CustomerReadModel, DeliveryLocation } from '../../../core/types/customers';
 import type { QuotationDraft } from '../../../core/types/quotations';
@@ -243,6 +244,7 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     const saved = await run(async () => {
       const { quotation } = draft;
       const now = quotation && (await pos.getQuotation(quotation.quotationId));
+      if (now) assertQuotationEditable(now);
       if (now && !(await mayReplace(quotation.items, now.items, 'Esta cotización'))) return false;
       const result = await authorization.guard(() => {
         // A quotation keeps the list that it was priced with.

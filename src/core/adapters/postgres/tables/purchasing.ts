@@ -118,7 +118,7 @@ export const supplierInvoices = recordTable<SupplierInvoiceReadModel>(
     documentType: 'filled',
     internalNumber: 'filled',
   },
-  { indexes: ['(tenant_id, created_at)', '(tenant_id, supplier_id, serie, correlativo)'] },
+  { indexes: ['(tenant_id, created_at)', '(tenant_id, supplier_id, serie, correlativo)', 'USING gin (receipt_ids)'] },
 );
 
 export const supplierReturns = recordTable<SupplierReturnView>(

@@ -15,6 +15,7 @@ afterEach(() => till.close());
 
 it('works the alerts out again only when something was recorded', async () => {
   const read = vi.spyOn(service.heavyReader, 'read');
+  const timesRead = () => read.mock.calls.filter(([what]) => what === 'listGoodsAlerts').length;
   const { getNotifications } = notifications(service);
   const { createLocation } = places(service);
   const at = service.requireContext().clock.nowISO();
@@ -35,13 +36,13 @@ it('works the alerts out again only when something was recorded', async () => {
   expect(await getNotifications()).toEqual([]);
   expect(await getNotifications({ includeRead: true })).toMatchObject([{ read: true }]);
   expect(await getNotifications({ days: 0, includeRead: true })).toEqual([]);
-  expect(read).toHaveBeenCalledTimes(1);
+  expect(timesRead()).toBe(1);
 
   await createLocation({ code: 'A', name: 'Almacén', type: 'warehouse' });
   await getNotifications({ known: true });
-  expect(read).toHaveBeenCalledTimes(1);
+  expect(timesRead()).toBe(1);
   await getNotifications();
-  expect(read).toHaveBeenCalledTimes(2);
+  expect(timesRead()).toBe(2);
 });
 
 it('works out every alert for whoever asked, though somebody else takes over meanwhile', async () => {
@@ -56,7 +57,8 @@ it('works out every alert for whoever asked, though somebody else takes over mea
   });
   await notifications(service).getNotifications();
   expect(read.mock.calls).toMatchObject([
-    ['listAlerts', { userId: 'ana' }],
+    ['listGoodsAlerts', { userId: 'ana' }],
+    ['listDebtAlerts', { userId: 'ana' }],
     ['listInvoiceAlerts', { userId: 'ana' }],
   ]);
 });

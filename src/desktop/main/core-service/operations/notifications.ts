@@ -39,7 +39,13 @@ function keptAlerts(service: CoreService) {
     const latestChange = await service.sqlite?.eventStore.latestChange(actor.tenantId);
     const basis = JSON.stringify([actor, thisHour(service), latestChange]);
     if (kept?.basis === basis) return kept.alerts;
-    const alerts = [...(await service.heavyReader.read('listAlerts', actor)), ...(await invoiceAlerts(actor))];
+    const { heavyReader } = service;
+    const found = await Promise.all([
+      heavyReader.read('listGoodsAlerts', actor),
+      canSeeNotification(actor, 'ar_overdue') ? heavyReader.read('listDebtAlerts', actor) : [],
+      invoiceAlerts(actor),
+    ]);
+    const alerts = found.flat();
     // A shop floor that waits for goods becomes late by the minute.
     const lasts = alerts.every(({ category }) => category !== 'store_restock');
     kept = lasts ? { basis, alerts } : undefined;

@@ -1,4 +1,5 @@
-import { normalizeText, WITHOUT_PRICE_COLUMN } from '../../../../core/domain/catalogue/import-cells';
+import { normalizeText } from '../../../../core/domain/catalogue/import-cells';
+import { WITHOUT_PRICE_COLUMN } from '../../../../core/domain/catalogue/import-titles';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import type { ImportPlan, NewValue, PlannedAttributeValue, PlannedRow } from '../../../../core/types/product-import';
@@ -12,21 +13,52 @@ export const valueKey = ({ attributeId }: Pick<NewValue, 'attributeId'>, label: 
 
 export const keyOfNewValue = (value: NewValue) => valueKey(value, value.label);
 
-const refusedValues = ({ attributes }: PlannedRow, approved: Approved) =>
-  attributes.filter((entry) => entry.valueIsNew && !approved.has(valueKey(entry, entry.rawLabel)));
+const newValuesOf = ({ attributes }: PlannedRow) =>
+  attributes.flatMap((entry) => (entry.valueIsNew ? { key: valueKey(entry, entry.rawLabel), ...entry } : []));
+
+const refusedValues = (row: PlannedRow, approved: Approved) => newValuesOf(row).filter(({ key }) => !approved.has(key));
 
 /** A unit or a volume price of the product above; it comes and goes with that row. */
 export const isPartOfProduct = ({ isPresentation, isTier }: PlannedRow) => isPresentation || isTier;
 
-export const mayImport = (row: PlannedRow, approved: Approved) =>
-  row.action !== 'skip' && row.errors.length === 0 && refusedValues(row, approved).length === 0;
+const isSound = ({ action, errors }: PlannedRow) => action !== 'skip' && errors.length === 0;
 
-export function countRows({ rows }: ImportPlan, approved: Approved) {
-  const counts = { create: 0, update: 0, skip: 0, refused: 0 };
+export const mayImport = (row: PlannedRow, approved: Approved) =>
+  isSound(row) && refusedValues(row, approved).length === 0;
+
+/** How many rows share all that decides whether they come in. */
+export interface RowTally extends Pick<PlannedRow, 'action'> {
+  isPart: boolean;
+  isSound: boolean;
+  /** The keys of the new values that they need. */
+  needed: readonly string[];
+  rows: number;
+}
+
+/** So that whoever approves a value needn't go through all rows again. */
+export function tallyRows(rows: readonly PlannedRow[]): RowTally[] {
+  const tallies = new Map<string, RowTally>();
   for (const row of rows) {
-    const importable = mayImport(row, approved);
-    if (!importable) counts.refused += 1;
-    if (!isPartOfProduct(row) && (importable || row.action === 'skip')) counts[row.action] += 1;
+    const alike = {
+      action: row.action,
+      isPart: isPartOfProduct(row),
+      isSound: isSound(row),
+      needed: newValuesOf(row).map(({ key }) => key),
+    };
+    const kind = JSON.stringify(alike);
+    const tally = tallies.get(kind);
+    if (tally) tally.rows += 1;
+    else tallies.set(kind, { ...alike, rows: 1 });
+  }
+  return [...tallies.values()];
+}
+
+export function countRows(tallies: readonly RowTally[], approved: Approved) {
+  const counts = { create: 0, update: 0, skip: 0, refused: 0 };
+  for (const { action, isPart, isSound, needed, rows } of tallies) {
+    const isImported = isSound && needed.every((key) => approved.has(key));
+    if (!isImported) counts.refused += rows;
+    if (!isPart && (isImported || action === 'skip')) counts[action] += rows;
   }
   return { ...counts, products: counts.create + counts.update };
 }
@@ -40,7 +72,7 @@ export function refusalOf(row: PlannedRow, approved: Approved) {
 }
 
 /** Titles whose columns nobody reads. Of two with the same title one is read. */
-export const passedOver = ({ headerMap: { system, unknown } }: ImportPlan) =>
+export const passedOver = ({ headerMap: { system, unknown } }: Pick<ImportPlan, 'headerMap'>) =>
   [...new Set(unknown)].filter((title) => !Object.values(system).includes(title));
 
 /** What the preview says of a row; what holds for the whole file stands above the rows. */

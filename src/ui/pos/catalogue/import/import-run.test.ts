@@ -7,7 +7,7 @@ import type { PlanContext, RawRow } from '../../../../core/types/product-import'
 import type { ProductReadModel } from '../../../../core/types/products';
 import { openTestWindow } from '../../../stores/testing';
 import { categoryCode } from './category-codes';
-import { countRows, keyOfNewValue, mayImport, rowNotes, valueKey } from './import-rows';
+import { countRows, keyOfNewValue, mayImport, rowNotes, tallyRows, valueKey } from './import-rows';
 import { importProducts } from './import-run';
 import { templateRows } from './import-template';
 import { changesOfRow } from './merged-product';
@@ -49,24 +49,26 @@ function plan(records: RawRow[], context: Partial<PlanContext> = {}) {
     ...context,
   };
   const titles = [...new Set(records.flatMap((record) => Object.keys(record)))];
-  return { plan: planImport(records, titles, full), context: full };
+  const planned = planImport(records, titles, full);
+  return { plan: { ...planned, tallies: tallyRows(planned.rows) }, context: full };
 }
 
 /** The product after the import of these rows. */
-function imported(...records: RawRow[]) {
-  const { plan: planned, context } = plan(records);
+function imported(records: RawRow[], before = beer) {
+  const existingBySku = new Map([['BEER', { ...before, salePrice: 4.5 }]]);
+  const { plan: planned, context } = plan(records, { existingBySku });
   const [row] = planned.rows;
   if (!row) throw new Error('no rows');
   expect(planned.rows.flatMap(({ errors }) => errors)).toEqual([]);
-  return changesOfRow(row, beer, context).reduce((product, { attributes, ...changes }) => {
+  return changesOfRow(row, before, context).reduce((product, { attributes, ...changes }) => {
     const assigned = attributes?.map(({ attributeId, value = '' }) => ({ attributeId, code: attributeId, value }));
     return updateProductModel(product, { ...changes, attributes: assigned, nowISO: '' });
-  }, beer);
+  }, before);
 }
 
 describe('a row for a product that exists', () => {
   it('changes what it brings and nothing else', () => {
-    expect(imported({ SKU: 'BEER', Precio: 5 })).toEqual({
+    expect(imported([{ SKU: 'BEER', Precio: 5 }])).toEqual({
       ...beer,
       presentations: [{ ...beer.presentations[0], salePrice: 5 }, beer.presentations[1]],
     });
@@ -83,24 +85,24 @@ describe('a row for a product that exists', () => {
 
   it('leaves the other attributes, but for those that the new category lacks', () => {
     const values = (product: ProductReadModel) => product.attributes.map(({ code, value }) => [code, value]);
-    expect(values(imported({ SKU: 'BEER', brand: 'Costera' }))).toEqual([
+    expect(values(imported([{ SKU: 'BEER', brand: 'Costera' }]))).toEqual([
       ['flavour', 'Negra'],
       ['grade', '5'],
       ['brand', 'Costera'],
     ]);
-    expect(values(imported({ SKU: 'BEER', brand: 'Costera', Categoría: 'Dulces' }))).toEqual([
+    expect(values(imported([{ SKU: 'BEER', brand: 'Costera', Categoría: 'Dulces' }]))).toEqual([
       ['flavour', 'Negra'],
       ['brand', 'Costera'],
     ]);
   });
 
   it('adds units and volume prices beside the stored ones, which keep their barcodes', () => {
-    const product = imported(
+    const product = imported([
       { SKU: 'BEER' },
       { SKU: 'BEER', Unidad: 'caja', Factor: 12, Precio: 52 },
       { SKU: 'BEER', Unidad: 'saco', Factor: 24, Precio: 90 },
       { SKU: 'BEER', Unidad: 'caja', Desde: 10, Precio: 45 },
-    );
+    ]);
     expect(product.presentations.slice(1)).toEqual([
       { unitCode: 'box', conversionFactor: 12, salePrice: 52, gtin: '775012' },
       { unitCode: 'sack', conversionFactor: 24, salePrice: 90 },
@@ -112,10 +114,16 @@ describe('a row for a product that exists', () => {
   });
 
   it.each([
-    ['0', 'inafecto', 0],
-    ['18%', 'gravado', 0.18],
-  ])('with an IGV of %s is %s', (IGV, taxAffectation, defaultTaxRate) => {
-    expect(imported({ SKU: 'BEER', IGV })).toMatchObject({ taxAffectation, defaultTaxRate });
+    ['gravado', '0', 'inafecto', 0],
+    ['gravado', '18%', 'gravado', 0.18],
+    ['gravado', 'Exonerado', 'exonerado', 0],
+    ['inafecto', 'EXONERADA (0%)', 'exonerado', 0],
+    ['exonerado', 'Inafecto', 'inafecto', 0],
+    ['exonerado', 'No', 'exonerado', 0],
+    ['exonerado', 'Gravado', 'gravado', 0.18],
+  ] as const)('of a %s product with an IGV of %s makes it %s', (before, IGV, taxAffectation, defaultTaxRate) => {
+    const product = updateProductModel(beer, { taxAffectation: before, nowISO: '' });
+    expect(imported([{ SKU: 'BEER', IGV }], product)).toMatchObject({ taxAffectation, defaultTaxRate });
   });
 });
 
@@ -129,13 +137,13 @@ describe('a plan', () => {
     expect(planned.newValues).toHaveLength(2);
     const approved = new Set([coffee]);
     expect(planned.rows.map((row) => mayImport(row, approved))).toEqual([true, true, false]);
-    expect(countRows(planned, approved)).toEqual({ create: 2, update: 0, skip: 0, refused: 1, products: 2 });
+    expect(countRows(planned.tallies, approved)).toEqual({ create: 2, update: 0, skip: 0, refused: 1, products: 2 });
     expect(planned.rows.map((row) => rowNotes(row, approved))).toEqual(['', '', 'Valor nuevo sin aprobar: Té']);
   });
 
   it('counts what is left out as refused too', () => {
     const { plan: planned } = plan([{ SKU: 'BEER', Precio: 5 }], { updateExisting: false });
-    expect(countRows(planned, new Set())).toEqual({ create: 0, update: 0, skip: 1, refused: 1, products: 0 });
+    expect(countRows(planned.tallies, new Set())).toEqual({ create: 0, update: 0, skip: 1, refused: 1, products: 0 });
   });
 
   it('knows every title of the template', () => {
@@ -192,13 +200,13 @@ describe('an import', async () => {
     const outcome = await run([
       { Nombre: 'Queso', Precio: 9, Categoría: 'Lácteos', Subcategoría: 'Quesos', 'Capacidad tienda': 4 },
       { Nombre: 'Malo', Precio: 9 },
-      { Nombre: 'Arroz', Precio: 4.2, Unidad: 'kg' },
+      { Nombre: 'Arroz', Precio: 4.2, Unidad: 'kg', IGV: 'Exonerado' },
       { Nombre: 'Pan', Precio: '2 x 1' },
     ]);
     expect(created[0]).toEqual({ code: 'L-CTEOS-QUES', name: 'Quesos', parentCategoryId: 'dairy' });
     expect(created.slice(1)).toMatchObject([
       { name: 'Queso', saleQuantityStep: 1 },
-      { name: 'Arroz', saleQuantityStep: 0.01 },
+      { name: 'Arroz', saleQuantityStep: 0.01, taxAffectation: 'exonerado' },
     ]);
     expect(outcome).toEqual({
       created: 2,

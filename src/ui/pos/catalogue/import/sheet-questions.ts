@@ -1,4 +1,6 @@
-import type { ExistingProduct, ImportPlan, PlanContext, PlannedRow } from '../../../../core/types/product-import';
+import type { ExistingProduct, ImportPlan, PlanContext } from '../../../../core/types/product-import';
+import type { RowTally } from './import-rows';
+import type { PackedRows } from './planned-rows';
 
 /** What the window asks of the thread that holds the spreadsheet; one question at a time. */
 export type SheetQuestion =
@@ -10,10 +12,8 @@ export type SheetQuestion =
 
 export type SheetAnswer =
   /** The sheet is named where it isn't the first. */
-  | { is: 'read'; rows: number; sheetName?: string }
+  | { is: 'read'; rows: number; sheetName?: string; otherSheets: string[] }
   | { is: 'known' }
-  /** Some of a plan's rows; more follow, and at last the rest of the plan. */
-  | { is: 'rows'; rows: PlannedRow[] }
-  | { is: 'planned'; plan: Omit<ImportPlan, 'rows'> }
+  | { is: 'planned'; plan: Omit<ImportPlan, 'rows'>; rows: PackedRows; tallies: RowTally[] }
   | { is: 'written'; file: Uint8Array<ArrayBuffer> }
   | { is: 'failed'; text: string };

@@ -1,14 +1,27 @@
-import { type CellObject, read, utils, type WorkSheet, write } from '@e965/xlsx';
+import { type CellObject, type ParsingOptions, read, utils, type WorkSheet, write } from '@e965/xlsx';
+import { mapHeaders } from '../../../../core/domain/catalogue/import-titles';
 import type { ImportCell, RawRow } from '../../../../core/types/product-import';
 import { assertReasonableSize } from './sheet-size';
 
-/** The first sheet of a workbook that has rows: its titles, and under them the rows that hold anything. */
-export interface ProductSheet {
-  /** Only where it isn't the workbook's first. */
-  name?: string;
+/** The titles of a table, and under them the rows that hold anything. */
+interface Table {
   titles: string[];
   records: RawRow[];
 }
+
+/** The sheet of a workbook that lists products. */
+export interface ProductSheet extends Table {
+  /** Only where it isn't the workbook's first. */
+  name?: string;
+  /** The names of the others that hold anything. */
+  otherSheets: string[];
+}
+
+/** Above its titles a list may have the shop's name, its address and a date. */
+const TITLES_WITHIN = 20;
+
+/** Rows of each sheet that tell which one lists the products: to read all of a large workbook takes its time. */
+const GLANCE = 100;
 
 /** All texts together. A short text that a file repeats in every cell would otherwise grow with each copy. */
 const MOST_LETTERS = 100_000_000;
@@ -22,42 +35,45 @@ export async function readProductSheet(file: Uint8Array<ArrayBuffer>): Promise<P
   const isXlsx = begins(file, XLSX);
   if (!isXlsx && !begins(file, XLS)) throw new Error('no es una hoja de Excel (.xlsx o .xls)');
   if (isXlsx) await assertReasonableSize(file);
-  const [first] = sheetsOf(file, 0);
-  const table = tableOf(first);
-  if (table.records.length > 0) return table;
-  // A cover, or the empty sheet that a program left in front.
-  for (const later of sheetsOf(file)) {
-    const found = tableOf(later);
-    if (found.records.length > 0) return { name: later.name, ...found };
-  }
-  return table;
+  const glances = sheetsOf(file, { sheetRows: GLANCE }).map(({ name, sheet }) => ({ name, rows: cellsOf(sheet) }));
+  const position = positionOfList(glances.map(({ rows }) => tableOf(rows)));
+  const chosen = sheetsOf(file, { sheets: position })[position];
+  return {
+    ...(position > 0 && { name: chosen?.name }),
+    otherSheets: glances.flatMap(({ name, rows }, at) => (at !== position && rows.length > 0 ? name : [])),
+    ...tableOf(cellsOf(chosen?.sheet)),
+  };
 }
+
+/** In front of the list may lie a cover, or an empty sheet that a program left there. */
+function positionOfList(tables: readonly Table[]) {
+  const isFilled = ({ records }: Table) => records.length > 0;
+  const list = tables.findIndex((table) => isFilled(table) && Object.keys(columnsIn(table.titles)).length > 0);
+  return Math.max(list >= 0 ? list : tables.findIndex(isFilled), 0);
+}
+
+/** What titles stand for, whatever the shop's own attributes are. */
+const columnsIn = (titles: readonly string[]) => mapHeaders(titles, []).system;
 
 interface NamedSheet {
   name: string;
   sheet: WorkSheet | undefined;
 }
 
-/** All of them, or the one at that position: the others of a large workbook take their time. */
-function sheetsOf(file: Uint8Array, position?: number): NamedSheet[] {
+function sheetsOf(file: Uint8Array, part: Pick<ParsingOptions, 'sheets' | 'sheetRows'>): NamedSheet[] {
   try {
     const { SheetNames, Sheets } = read(file, {
       type: 'array',
       dense: true,
-      sheets: position,
       cellFormula: false,
       cellHTML: false,
       cellText: false,
+      ...part,
     });
     return SheetNames.map((name) => ({ name, sheet: Sheets[name] }));
   } catch {
     throw new Error('está dañado o protegido con contraseña');
   }
-}
-
-function tableOf(named: NamedSheet | undefined): ProductSheet {
-  const [titles = [], ...rows] = cellsOf(named?.sheet);
-  return recordsOf(titles, rows);
 }
 
 type Cells = ImportCell[];
@@ -89,9 +105,20 @@ function storedValue(cell: CellObject | undefined): ImportCell {
   return text.trim() === '' ? undefined : text;
 }
 
+const titlesOf = (cells: Cells) => Array.from(cells, (cell) => String(cell ?? '').trim());
+
+/** The first row that names both a product and a price heads the others; without one it is the very first. */
+function tableOf(rows: readonly Cells[]): Table {
+  const head = rows.slice(0, TITLES_WITHIN).findIndex((cells) => {
+    const { name, sku, gtin, price } = columnsIn(titlesOf(cells));
+    return price !== undefined && (name ?? sku ?? gtin) !== undefined;
+  });
+  const [titles = [], ...others] = rows.slice(Math.max(head, 0));
+  return recordsOf(titlesOf(titles), others);
+}
+
 /** Of two columns with one title the right one counts. A title may be any word, so records inherit nothing. */
-function recordsOf(titleCells: Cells, rows: readonly Cells[]): ProductSheet {
-  const titles = Array.from(titleCells, (cell) => String(cell ?? '').trim());
+function recordsOf(titles: readonly string[], rows: readonly Cells[]): Table {
   const columns = new Map(titles.map((title, column) => [title, column]));
   columns.delete('');
   const records = rows.map((cells) => {

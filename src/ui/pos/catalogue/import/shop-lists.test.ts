@@ -105,7 +105,7 @@ describe('a list', () => {
   it('of the state may stand behind an empty sheet and a cover', async () => {
     const { sheet, plan } = await planOf({
       Hoja1: [],
-      Portada: [['LISTA DE PRECIOS']],
+      Portada: [['LISTA DE PRECIOS'], ['Del 1 al 31 de marzo']],
       Vigente: [
         ['Productos', 'Precio'],
         ['Balón de gas', '45,50'],
@@ -115,8 +115,54 @@ describe('a list', () => {
         ['Balón de gas', 40],
       ],
     });
-    expect(sheet.name).toBe('Vigente');
+    expect([sheet.name, sheet.otherSheets]).toEqual(['Vigente', ['Portada', 'Anterior']]);
     expect(plan.rows).toMatchObject([{ name: 'Balón de gas', salePrice: 45.5, errors: [] }]);
+  });
+
+  it('of a bodega begins with its name and address, and has a price for each kind of customer', async () => {
+    const { sheet, plan } = await planOf({
+      Precios: [
+        ['BODEGA DOÑA ROSA', null, null, 'RUC 10456789012'],
+        ['Jr. Unión 123, Huancayo'],
+        [],
+        ['Actualizado', '12/03/2026'],
+        [
+          'SKU / Código',
+          'Descripción del producto',
+          'Precio unitario',
+          'Precio mayorista',
+          'P.V.P.',
+          'Costo de compra',
+        ],
+        ['R1', 'Arroz costeño', 'S/ 4.20', 'S/ 4.00', 'S/ 4.50', 'S/ 3.80'],
+        ['F1', 'Refrigeradora', 'S/ 1,250', 'S/ 1,200', 'S/ 1,299', 'S/ 1,050'],
+      ],
+      Proveedores: [['Distribuidora Andina', '987654321']],
+      Hoja3: [],
+    });
+    expect([sheet.name, sheet.otherSheets]).toEqual([undefined, ['Proveedores']]);
+    expect(passedOver(plan)).toEqual(['Precio unitario', 'Precio mayorista']);
+    expect(plan.rows).toMatchObject([
+      { rowNumber: 1, sku: 'R1', name: 'Arroz costeño', salePrice: 4.5, costTyped: 3.8, errors: [] },
+      { rowNumber: 2, sku: 'F1', name: 'Refrigeradora', salePrice: 1299, costTyped: 1050, errors: [] },
+    ]);
+  });
+
+  it('whose first row has titles is read from there, whatever stands below', async () => {
+    const { plan } = await planOf(
+      {
+        Lista: [
+          ['SKU', 'Costo'],
+          ['P1', 2],
+        ],
+        Otra: [
+          ['Producto', 'Precio'],
+          ['Perno', 4],
+        ],
+      },
+      { P1: product('Perno') },
+    );
+    expect(plan.rows).toMatchObject([{ sku: 'P1', patch: { standardCost: 2 } }]);
   });
 
   it('without SKUs that comes in again, corrected, doubles nothing', async () => {

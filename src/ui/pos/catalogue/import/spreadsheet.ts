@@ -1,7 +1,14 @@
 import { codigosDeLaPresentacion } from '../../../../core/domain/catalogue/product-model';
-import type { ExistingProduct, ImportPlan, PlanContext, PlannedRow } from '../../../../core/types/product-import';
+import type { ExistingProduct, ImportPlan, PlanContext } from '../../../../core/types/product-import';
 import type { ProductReadModel } from '../../../../core/types/products';
+import type { RowTally } from './import-rows';
+import { type PlannedRows, unpackRows } from './planned-rows';
 import type { SheetAnswer, SheetQuestion } from './sheet-questions';
+
+export interface SheetPlan extends Omit<ImportPlan, 'rows'> {
+  rows: PlannedRows;
+  tallies: readonly RowTally[];
+}
 
 /** A spreadsheet of the largest catalogue is read in seconds; one that takes longer was made to. */
 const LONGEST_MS = 60_000;
@@ -11,12 +18,13 @@ const PRODUCTS_AT_ONCE = 1000;
 
 /** What the plan needs of a product, by its SKU. */
 function existingEntry(product: ProductReadModel): readonly [sku: string, ExistingProduct] {
-  const { productId, name, standardCost = 0, defaultTaxRate = 0, categoryId, gtin, baseUnitCode, active } = product;
+  const { productId, name, standardCost = 0, defaultTaxRate = 0, taxAffectation, categoryId, gtin } = product;
+  const { baseUnitCode, active } = product;
   const [base, ...others] = product.presentations;
   return [
     product.sku.trim().toUpperCase(),
     {
-      ...{ productId, name, standardCost, defaultTaxRate, categoryId, gtin, baseUnitCode, active },
+      ...{ productId, name, standardCost, defaultTaxRate, taxAffectation, categoryId, gtin, baseUnitCode, active },
       salePrice: base.salePrice,
       extraGtins: base.extraGtins,
       otherUnits: others.map(({ unitCode }) => unitCode),
@@ -32,7 +40,7 @@ const pause = () => new Promise((resolve) => setTimeout(resolve));
 export function openSpreadsheets() {
   const worker = new Worker(new URL('./sheet-worker.ts', import.meta.url), { type: 'module' });
 
-  function ask(question: SheetQuestion, onRows: (rows: PlannedRow[]) => void = () => undefined) {
+  function ask(question: SheetQuestion) {
     return new Promise<SheetAnswer>((resolve, reject) => {
       const fail = (text: string) => {
         clearTimeout(timer);
@@ -44,7 +52,6 @@ export function openSpreadsheets() {
       }, LONGEST_MS);
       worker.onerror = () => fail('no se pudo abrir');
       worker.onmessage = ({ data }: MessageEvent<SheetAnswer>) => {
-        if (data.is === 'rows') return onRows(data.rows);
         if (data.is === 'failed') return fail(data.text);
         clearTimeout(timer);
         resolve(data);
@@ -69,11 +76,10 @@ export function openSpreadsheets() {
       }
     },
 
-    async plan(context: Omit<PlanContext, 'existingBySku'>): Promise<ImportPlan> {
-      const rows: PlannedRow[] = [];
-      const answer = await ask({ ask: 'plan', context }, (more) => rows.push(...more));
+    async plan(context: Omit<PlanContext, 'existingBySku'>): Promise<SheetPlan> {
+      const answer = await ask({ ask: 'plan', context });
       if (answer.is !== 'planned') throw new Error(answer.is);
-      return { ...answer.plan, rows };
+      return { ...answer.plan, rows: unpackRows(answer.rows), tallies: answer.tallies };
     },
 
     async write(name: string, rows: readonly (readonly (string | number)[])[]) {

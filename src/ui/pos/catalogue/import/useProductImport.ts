@@ -1,16 +1,15 @@
 import { computed, effectScope, onUnmounted, proxyRefs, ref, shallowRef } from 'vue';
 import { DEFAULT_PRODUCT_NAME_TEMPLATE } from '../../../../core/domain/catalogue/product-names';
 import { igvCreditActiveFor } from '../../../../core/domain/tax';
-import type { ImportPlan } from '../../../../core/types/product-import';
 import { download, XLSX_TYPE } from '../../../composables/download';
 import { useAction } from '../../../composables/useAction';
 import { catalogueNow } from '../../../composables/useCatalogue';
 import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
 import { countRows, keyOfNewValue } from './import-rows';
-import { type ImportOutcome, type ImportProgress, importProducts, type PlannedImport } from './import-run';
+import { type ImportOutcome, type ImportProgress, importProducts } from './import-run';
 import { templateRows } from './import-template';
-import { openSpreadsheets, type Spreadsheets } from './spreadsheet';
+import { openSpreadsheets, type SheetPlan, type Spreadsheets } from './spreadsheet';
 
 const unreadable = (failure: unknown): never => {
   throw new Error(`No se pudo leer el archivo: ${formatError(failure)}`);
@@ -20,9 +19,10 @@ function createImport() {
   const pos = usePos();
   const step = ref<'upload' | 'preview' | 'done'>('upload');
   const fileName = ref('');
-  /** Where the file's first sheet is empty. */
+  /** Where the file's first sheet isn't the list. */
   const sheetName = ref<string>();
-  const plan = shallowRef<ImportPlan>();
+  const otherSheets = shallowRef<readonly string[]>([]);
+  const plan = shallowRef<SheetPlan>();
   const approved = shallowRef<ReadonlySet<string>>(new Set());
   const updateExisting = ref(true);
   const costsIncludeIgv = ref(true);
@@ -41,7 +41,7 @@ function createImport() {
   }
 
   /** Compares the file with the catalogue as it is now. */
-  async function planNow(forNewFile = false): Promise<PlannedImport> {
+  async function planNow(forNewFile = false) {
     const [attributeDefs, { products, categories }, config] = await Promise.all([
       pos.listAttributeDefinitions(false),
       catalogueNow(),
@@ -63,7 +63,7 @@ function createImport() {
     return { plan: await spreadsheets.plan(context), context };
   }
 
-  function show(planned: ImportPlan) {
+  function show(planned: SheetPlan) {
     plan.value = planned;
     approved.value = new Set(planned.newValues.map(keyOfNewValue));
   }
@@ -77,10 +77,11 @@ function createImport() {
         const read = await spreadsheets.read(file).catch(unreadable);
         if (read.rows === 0) throw new Error('El archivo no tiene filas de datos.');
         sheetName.value = read.sheetName;
+        otherSheets.value = read.otherSheets;
         const { plan: planned } = await planNow(true).catch(unreadable);
         const { system, attributes } = planned.headerMap;
         if (Object.keys(system).length + attributes.length === 0) {
-          throw new Error('La primera fila debe ser el encabezado, con títulos como SKU, Nombre o Precio.');
+          throw new Error('No se encontraron los títulos de las columnas, como SKU, Nombre o Precio.');
         }
         show(planned);
         step.value = 'preview';
@@ -144,12 +145,10 @@ function createImport() {
     approved.value = changed;
   }
 
-  const counts = computed(() =>
-    plan.value ? countRows(plan.value, approved.value) : { create: 0, update: 0, skip: 0, refused: 0, products: 0 },
-  );
+  const counts = computed(() => countRows(plan.value?.tallies ?? [], approved.value));
 
   return proxyRefs({
-    ...{ step, fileName, sheetName, plan, approved, counts, progress, outcome },
+    ...{ step, fileName, sheetName, otherSheets, plan, approved, counts, progress, outcome },
     ...{ updateExisting, costsIncludeIgv, igvCredit },
     ...{ choose, setOption, approve, run, startAgain, saveTemplate, close },
     isReading: reading.busy,

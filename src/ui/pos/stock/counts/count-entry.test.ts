@@ -7,8 +7,8 @@ import { useCountEntry } from './useCountEntry';
 const { openScreen, knownProduct } = await openPurchasingWindow();
 const unit = { unitCode: 'NIU', conversionFactor: 1, salePrice: 1 };
 const box = { unitCode: 'BX', conversionFactor: 12, salePrice: 10, gtin: '17750182000120' };
-await knownProduct('arroz', { gtin: '7750182000123', presentations: [unit, box] });
-await knownProduct('leche', { gtin: '7750182000451' });
+const rice = await knownProduct('arroz', { gtin: '7750182000123', presentations: [unit, box] });
+const milk = await knownProduct('leche', { gtin: '7750182000451' });
 const ARROZ = '7750182000123';
 const CAJA_DE_ARROZ = '17750182000120';
 const LECHE = '7750182000451';
@@ -19,13 +19,14 @@ afterEach(() => {
 });
 
 /** `name`: what somebody types for a code that nobody knows; without one it can't be noted down. */
-async function openEntry({ counts = true, sheet = false, name = '' } = {}) {
+async function openEntry({ counts = true, sheet = false, name = '', uncountable = '' } = {}) {
   vi.useRealTimers();
   const added: unknown[] = [];
   const entry = await openScreen('ajuste-doc', {}, () => {
     const opened = useCountEntry({
       counts: () => counts,
       add: ({ product: { productId }, quantity, unitCode }) => added.push([productId, quantity, unitCode]),
+      uncountable: ({ productId }) => (productId === uncountable ? 'Aquí no se registra.' : undefined),
       notesUnknown: () => sheet,
       async noteUnknown() {
         if (!name) return false;
@@ -72,6 +73,34 @@ it('lets the next codes wait until somebody has looked at what was found by the 
     ['arroz', 3, 'BX'],
     ['leche', 1, 'NIU'],
     ['arroz', 1, 'NIU'],
+  ]);
+});
+
+it('adds the product that waits before another one is opened from the list, or lets it wait on', async () => {
+  const { added, entry, scan, type } = await openEntry();
+  await scan(ARROZ);
+  await type('10');
+  entry.open(milk);
+  expect([added, entry.product?.productId]).toEqual([[['arroz', 10, 'NIU']], 'leche']);
+  await type('muchas');
+  entry.open(rice);
+  expect([entry.product?.productId, entry.error]).toEqual(['leche', 'Escribe la cantidad como número.']);
+});
+
+it('says at the scan what can’t be registered here, and takes only that there is none', async () => {
+  const { added, entry, scan, type, press } = await openEntry({ uncountable: 'leche' });
+  await scan(LECHE);
+  expect(entry.error).toBe('Aquí no se registra.');
+  await scan(ARROZ);
+  expect([added, entry.product?.productId, entry.codes]).toEqual([[], 'leche', [ARROZ]]);
+  entry.cancel();
+  await press('Enter');
+  await scan(LECHE);
+  await type('0');
+  await press('Enter');
+  expect(added).toEqual([
+    ['arroz', 1, 'NIU'],
+    ['leche', 0, 'NIU'],
   ]);
 });
 

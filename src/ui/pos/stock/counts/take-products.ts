@@ -1,6 +1,6 @@
 import { roundMoney, roundQuantity } from '../../../../core/domain/rounding';
 import { countedBaseQty } from '../../../../core/domain/stock/adjustments';
-import { isPending } from '../../../../core/domain/stock/inventory-takes';
+import { isPending, needsInitialLoad } from '../../../../core/domain/stock/inventory-takes';
 import { isTracked } from '../../../../core/domain/stock/stock-out-plan';
 import type { AdjustmentReadModel, CountLine } from '../../../../core/types/adjustments';
 import type { InventoryTakeType } from '../../../../core/types/inventory-takes';
@@ -35,6 +35,9 @@ export interface TakeProduct {
 export const sheetLabel = ({ documentNumber, adjustmentId }: AdjustmentReadModel) =>
   documentNumber || adjustmentId.slice(-5);
 
+/** Of goods that a physical count can't register. */
+export const ONLY_AT_FIRST = 'lote, vencimiento o serie: solo se registra en una toma de Saldo inicial';
+
 const MISSING = { serials: 'Faltan las series', lot: 'Falta el lote', expiry: 'Falta el vencimiento' } as const;
 
 export const missingOfLine = (product: ProductReadModel | undefined, line: CountedLine) =>
@@ -43,9 +46,7 @@ export const missingOfLine = (product: ProductReadModel | undefined, line: Count
 function blockOf(type: InventoryTakeType, product: ProductReadModel | undefined, lines: readonly TakeLine[]) {
   for (const { line, sheet } of lines) {
     if (!product || !isTracked(product) || line.appliedAt || countedBaseQty([line]) === 0) continue;
-    if (type === 'conteo_fisico') {
-      return 'Lleva lote, vencimiento o serie: solo se registra en una toma de Saldo inicial · quita sus líneas';
-    }
+    if (needsInitialLoad(type, product)) return `Lleva ${ONLY_AT_FIRST} · quita sus líneas`;
     const missing = missingOfLine(product, line);
     if (missing) return `${MISSING[missing]} en ${sheetLabel(sheet)} · despliega la fila y cárgalo`;
   }

@@ -28,6 +28,8 @@ interface CountEntryRules {
   /** A count says what is there, an adjustment what comes or goes. */
   counts: () => boolean;
   add: (counted: Counted) => void;
+  /** Why none of it can be counted here, or nothing. That there is none left can be. */
+  uncountable?: (product: ProductReadModel) => string | undefined;
   /** Where codes that the catalogue lacks are written down. */
   notesUnknown?: () => boolean;
   /** True once the one that stands in the box is: the next follows. */
@@ -44,7 +46,8 @@ const isSignedNumber = (text: string) => text.trim() !== '' && isNumber(text.rep
  * A product is scanned or searched, and waits for its quantity until Enter. Whoever scans the next one needs no Enter:
  * that adds the one that waits.
  */
-export function useCountEntry({ counts, add, notesUnknown = () => false, noteUnknown }: CountEntryRules) {
+export function useCountEntry(rules: CountEntryRules) {
+  const { counts, add, uncountable, notesUnknown = () => false, noteUnknown } = rules;
   const { index, ready } = useCatalogue();
   const typed = reactive({ ...untouched });
   const error = ref('');
@@ -53,9 +56,11 @@ export function useCountEntry({ counts, add, notesUnknown = () => false, noteUnk
   /** The quantity as long as nobody types one. */
   let counted = '';
 
-  function problem() {
+  function problem(chosen: ProductReadModel) {
     if (!isSignedNumber(typed.quantity)) return 'Escribe la cantidad como número.';
-    return counts() && signedNumber(typed.quantity) < 0 ? 'La cantidad contada no puede ser negativa.' : '';
+    const quantity = signedNumber(typed.quantity);
+    if (counts() && quantity < 0) return 'La cantidad contada no puede ser negativa.';
+    return quantity === 0 ? '' : uncountable?.(chosen);
   }
 
   const waiting = useWaitingProduct({
@@ -80,10 +85,14 @@ export function useCountEntry({ counts, add, notesUnknown = () => false, noteUnk
   /** A line starts with loose units, also when it was found by the code of a box: then somebody must look at it. */
   function open(chosen: ProductReadModel, quantity = 1, presIndex = 0) {
     waiting.open(chosen);
+    error.value = uncountable?.(chosen) ?? '';
     foundAsPack = presIndex > 0;
     counted = String(quantity);
     Object.assign(typed, untouched, { quantity: counted });
   }
+
+  /** Whoever goes on to another product is done with the one that waits. */
+  const openNext = (...next: Parameters<typeof open>) => waiting.confirm() && open(...next);
 
   function step(by: 1 | -1) {
     const least = counts() ? 0 : -9999;
@@ -95,7 +104,7 @@ export function useCountEntry({ counts, add, notesUnknown = () => false, noteUnk
     list: productList(index),
     limit: 20,
     enterTakes: ['code', 'highlighted'],
-    take: (found, { quantity, term }) => waiting.confirm() && open(found, quantity, presentacionDelCodigo(found, term)),
+    take: (found, { quantity, term }) => openNext(found, quantity, presentacionDelCodigo(found, term)),
     unknown: notesUnknown,
   });
 
@@ -119,8 +128,9 @@ export function useCountEntry({ counts, add, notesUnknown = () => false, noteUnk
 
   return proxyRefs({
     ...toRefs(typed),
-    ...{ box, ready, product, presentations, error, open, step },
+    ...{ box, ready, product, presentations, error, step },
     ...{ codes: waiting.codes, confirm: waiting.confirm, cancel: waiting.close },
+    open: (chosen: ProductReadModel) => openNext(chosen),
     ...{ unknownCode, takeHeld: waiting.takeHeld },
     scan: (code: string) => (unknownCode() ? takeBehindUnknown(code) : take(code)),
   });

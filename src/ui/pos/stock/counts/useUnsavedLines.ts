@@ -6,7 +6,8 @@ import { formatError } from '../../../stores/format-error';
 export type CountedLine = Omit<CountLine, keyof Counting> & Partial<Counting>;
 
 /** As it is sent: who counted it when, and whether it is registered, only the core says. */
-export function asCounted({ countedBy, countedAt, correctedAt, appliedAt, ...line }: CountedLine): CountLineInput {
+export function asCounted(counted: CountedLine): CountLineInput {
+  const { countedBy, countedAt, countedAfter, correctedAt, correctedAfter, appliedAt, ...line } = counted;
   return line;
 }
 

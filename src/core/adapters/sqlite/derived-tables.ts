@@ -1,0 +1,38 @@
+import type { Database } from 'better-sqlite3';
+import { indexStatements, type Table, tableStatement } from './table';
+
+/** What lies inside the records of another table, where no index reaches. It follows from them alone. */
+export interface DerivedTable extends Table {
+  /** One of those records, as their triggers name it. */
+  record: string;
+  /** The column with its id, in both tables. */
+  recordId: string;
+  recordTable: string;
+  /** Reads the rows out of the records, up to its condition. */
+  rows: string;
+}
+
+/** A list within `model_json`. A damaged record has none. */
+export const listIn = (field: string) =>
+  `json_each(CASE WHEN json_valid(model_json) THEN model_json ELSE '{}' END, '$.${field}')`;
+
+/**
+ * The file itself notes what is saved, also by a version of the program that knows nothing of the table. In a file of an
+ * earlier version it is filled from years of records, once: some seconds in a large shop.
+ */
+export function createDerivedTable(db: Database, table: DerivedTable) {
+  const { name, record, recordId, recordTable, rows } = table;
+  if (db.prepare('SELECT 1 FROM sqlite_schema WHERE name = ?').get(`note_changed_${record}`)) return;
+  const note = `INSERT INTO ${name} ${rows}`;
+  const noteSaved = `${note} AND ${recordId} = NEW.${recordId}`;
+  const make = [
+    `DROP TABLE IF EXISTS ${name}`,
+    tableStatement(table),
+    note,
+    ...indexStatements(table),
+    `CREATE TRIGGER note_added_${record} AFTER INSERT ON ${recordTable} BEGIN ${noteSaved}; END`,
+    `CREATE TRIGGER note_changed_${record} AFTER UPDATE ON ${recordTable}
+     BEGIN DELETE FROM ${name} WHERE ${recordId} = NEW.${recordId}; ${noteSaved}; END`,
+  ];
+  db.transaction(() => db.exec(make.join(';')))();
+}

@@ -1,0 +1,81 @@
+import type { AttributeDefinitionReadModel } from '../../types/attributes';
+import type { HeaderMap, ImportColumn } from '../../types/product-import';
+import { normalizeText } from './import-cells';
+
+/** The spellings under which shops head their columns, folded; tried in this order. */
+export const IMPORT_HEADER_SYNONYMS: Readonly<Record<ImportColumn, readonly string[]>> = {
+  sku: ['sku', 'codigo', 'cod', 'code'],
+  name: ['nombre', 'name', 'descripcion', 'producto'],
+  category: ['categoria', 'category', 'rubro', 'linea', 'linea de alimento', 'familia'],
+  subcategory: [
+    'subcategoria',
+    'sub categoria',
+    'subrubro',
+    'sublinea',
+    'sub linea',
+    'subcategory',
+    'subfamilia',
+    'tipo',
+  ],
+  unit: ['unidad', 'unidad base', 'um', 'unit', 'medida'],
+  price: ['precio', 'precio venta', 'pvp', 'price', 'precio publico'],
+  cost: ['costo', 'cost', 'precio compra'],
+  tax: ['igv', 'iva', 'impuesto', 'tax', 'tasa igv'],
+  gtin: ['gtin', 'ean', 'codigo de barras', 'barcode', 'cod barras'],
+  factor: ['factor', 'equivale', 'equivalencia', 'unidades base', 'contenido base', 'factor de conversion'],
+  tierFrom: ['desde', 'desde cantidad', 'a partir de', 'escala desde', 'volumen desde', 'cantidad minima'],
+  storeCapacity: ['capacidad tienda', 'capacidad', 'capacidad gondola', 'capacidad de tienda'],
+  storeReorderPoint: ['reponer cuando queden', 'reponer desde', 'punto de reposicion', 'reponer con'],
+};
+
+/** The error of every row that needs a price: whoever shows the plan says it once. */
+export const WITHOUT_PRICE_COLUMN = 'El archivo no tiene columna de precio';
+
+const columnBySpelling = new Map(
+  (Object.keys(IMPORT_HEADER_SYNONYMS) as ImportColumn[]).flatMap((column) =>
+    IMPORT_HEADER_SYNONYMS[column].map((spelling) => [spelling, column] as const),
+  ),
+);
+
+/**
+ * Titles that head a column only where none of the above and no attribute does; the earlier group goes first. A supplier's
+ * "Precio unitario" may stand beside the price for the public, and beside a description "Artículo" is often a number.
+ */
+const FURTHER_TITLES: readonly (readonly [ImportColumn, readonly string[]])[] = [
+  ['sku', ['sku / codigo', 'sku/codigo']],
+  ['name', ['nombre del producto', 'descripcion del producto']],
+  ['name', ['productos', 'articulo']],
+  ['price', ['precio de venta', 'p. venta', 'p.venta', 'p.v.p.', 'p.v.p']],
+  ['price', ['precio unitario']],
+  ['cost', ['costo de compra']],
+  ['gtin', ['codigo de barra']],
+];
+
+/** The first header of a column is the column's; any other may still name an attribute. */
+export function mapHeaders(
+  headers: readonly string[],
+  attributeDefs: readonly AttributeDefinitionReadModel[],
+): HeaderMap {
+  const definitions = new Map(
+    attributeDefs.flatMap((def) => [
+      [normalizeText(def.name), def],
+      [normalizeText(def.code), def],
+    ]),
+  );
+  const map: HeaderMap = { system: {}, attributes: [], unknown: [] };
+  for (const header of headers) {
+    const spelling = normalizeText(header);
+    const column = columnBySpelling.get(spelling);
+    const def = definitions.get(spelling);
+    if (column && map.system[column] === undefined) map.system[column] = header;
+    else if (def) map.attributes.push({ header, def });
+    else map.unknown.push(header);
+  }
+  for (const [column, spellings] of FURTHER_TITLES) {
+    const title = map.unknown.find((header) => spellings.includes(normalizeText(header)));
+    if (title === undefined || map.system[column] !== undefined) continue;
+    map.system[column] = title;
+    map.unknown = map.unknown.filter((header) => header !== title);
+  }
+  return map;
+}
