@@ -9,11 +9,11 @@ export function requiredText(text: string | null | undefined, label: string) {
   return given;
 }
 
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+export const isEmail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
 /** `owner` as the refusal names them: "del cliente". */
 export function optionalEmail(text: string | null | undefined, owner: string) {
   const email = optionalText(text);
-  if (email && !EMAIL.test(email)) throw new DomainError(`El correo ${owner} no tiene un formato válido.`);
+  if (email && !isEmail(email)) throw new DomainError(`El correo ${owner} no tiene un formato válido.`);
   return email;
 }
