@@ -47,3 +47,19 @@ export async function standIn(page: Page, operation: string, answer: Omit<Answer
   );
   return { leave: () => page.evaluate((name) => sessionStorage.setItem(name, 'host'), operation) };
 }
+
+/** From now on the till takes its time over whatever it writes. */
+export const saveSlowly = (page: Page, milliseconds: number) =>
+  inPage(
+    page,
+    ({ ask, milliseconds }) => {
+      const talk = globalThis as unknown as Talk;
+      const pass = talk[ask];
+      talk[ask] = (text = '') => {
+        const { channel }: Question = JSON.parse(text);
+        const isReading = /^core:(get|list|find|lookup)/.test(channel);
+        setTimeout(() => pass?.(text), isReading ? 0 : milliseconds);
+      };
+    },
+    { ask: ASK_FUNCTION, milliseconds },
+  );

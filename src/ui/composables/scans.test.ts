@@ -15,10 +15,10 @@ const told = () => [...scanNotices.keys()];
 let taken: string[] = [];
 
 /** The screen in front is drawn. */
-function draw() {
+function draw(isBusy?: () => boolean) {
   const screen = {
     setup() {
-      useScans((code) => void taken.push(code));
+      useScans((code) => void taken.push(code), { isBusy });
       return () => h('p');
     },
   };
@@ -84,4 +84,24 @@ it('gives nothing to the screen of another tab than the one it was scanned into'
   await vi.advanceTimersByTimeAsync(600);
   sale.unmount();
   expect([taken, told()]).toEqual([[], ['El código 123 no se usa aquí.']]);
+});
+
+it('keeps what is scanned while a sale is saved, in its order, but not for somebody who goes to another tab meanwhile', async () => {
+  let isSaving = true;
+  const screen = draw(() => isSaving);
+  void handScan('first');
+  void handScan('second');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(taken).toEqual([]);
+  isSaving = false;
+  await vi.advanceTimersByTimeAsync(50);
+  expect(taken).toEqual(['first', 'second']);
+
+  isSaving = true;
+  void handScan('third');
+  tabs.newDoc('venta');
+  isSaving = false;
+  await vi.advanceTimersByTimeAsync(50);
+  screen.unmount();
+  expect([taken, told()]).toEqual([['first', 'second'], ['El código third no se usa aquí.']]);
 });

@@ -1,13 +1,17 @@
 import { productByCode } from '../../core/domain/catalogue/product-search';
 import type { ProductReadModel } from '../../core/types/products';
-import { tellOfScan, useScans } from './scans';
+import { type TakeScan, tellOfScan, useScans } from './scans';
 import { unknownCode } from './unknown-code';
 import { knownProducts } from './useCatalogue';
 
-/** Where products are to be chosen, a scan chooses one. False: none is wanted now. */
-export function useChoiceByScan(choose: (product: ProductReadModel) => unknown) {
-  useScans((code) => {
+type Choose = (product: ProductReadModel, code: string) => unknown;
+
+/** Where products are to be chosen, a scan chooses the one that has exactly this code. False: none is wanted now. */
+export const choiceByScan =
+  (choose: Choose): TakeScan =>
+  (code) => {
     const product = productByCode(knownProducts.value, code);
-    return product ? choose(product) : tellOfScan(unknownCode(code));
-  });
-}
+    return product ? choose(product, code) : tellOfScan(unknownCode(code));
+  };
+
+export const useChoiceByScan = (choose: Choose) => useScans(choiceByScan(choose));
