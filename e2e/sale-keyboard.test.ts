@@ -206,6 +206,52 @@ test('a customer who pays a part by Yape: what is typed after the click takes th
   ]);
 });
 
+test('a price that changes elsewhere while the customer pays leaves the card what it was charged', async () => {
+  const core = coreOf(page);
+  const { products } = await core.listCatalogue();
+  const { productId = '' } = products.find(({ sku }) => sku === 'AZUCAR') ?? {};
+  const { length: sales } = await core.listSales();
+  await scan(AZUCAR);
+  await press('F2');
+  await page.getByText('Total a pagar').waitFor();
+  await core.updateProduct({ productId, salePrice: 5 });
+  await page.getByText('El total cambió: antes era S/ 4.00. Ahora son S/ 1.00 más.').waitFor();
+  // The amount due is still typed over.
+  await page.keyboard.type('10');
+  await page.getByText('Ahora el vuelto es S/ 5.00').waitFor();
+  await core.updateProduct({ productId, salePrice: 4 });
+  await press('Escape', 'F2');
+
+  await page.getByLabel('Monto Tarjeta').click();
+  await page.getByPlaceholder('N° de operación').click();
+  await page.keyboard.type('4821');
+  const card = () =>
+    Promise.all(
+      [page.getByLabel('Monto Tarjeta'), page.getByPlaceholder('N° de operación')].map((one) => one.inputValue()),
+    );
+  await core.updateProduct({ productId, salePrice: 3 });
+  await page.getByText('El total cambió: antes era S/ 4.00. Ahora el vuelto es S/ 1.00.').waitFor();
+  await press('F2');
+  await page.getByText('Si está bien así, cobra otra vez.').waitFor();
+  await core.updateProduct({ productId, salePrice: 6 });
+  await page.getByText('El total cambió: antes era S/ 3.00. Ahora falta S/ 2.00.').waitFor();
+  await press('F2');
+  await page.getByText('Falta S/ 2.00.', { exact: true }).waitFor();
+  expect([await card(), (await core.listSales()).length]).toEqual([['4.00', '4821'], sales]);
+
+  await page.getByLabel('Monto Efectivo').click();
+  await page.keyboard.type('5');
+  await page.getByText('Ahora el vuelto es S/ 3.00').waitFor();
+  await press('F2');
+  await expect.poll(cursor).toBe('Buscar producto');
+  expect(await lastPayments()).toMatchObject([
+    { methodCode: 'cash', amount: 2 },
+    { methodCode: 'card', amount: 4, reference: '4821' },
+  ]);
+  await core.updateProduct({ productId, salePrice: 4 });
+  await press('Control+w');
+});
+
 test('what is scanned while a question is open changes nothing and answers nothing', async () => {
   await scan(AZUCAR);
   await press('Enter');

@@ -173,8 +173,8 @@ test('rice that the customer collects later leaves in two parts', async () => {
   await press('Confirmar entrega');
   await page.getByText('Entrega parcial registrada').waitFor();
   expect(await stock(rice)).toBe(5);
-  await page.keyboard.press('Enter');
 
+  await openTray('Por entregar');
   await press('Entregar');
   expect(await now.inputValue()).toBe('3');
   await press('Confirmar entrega');

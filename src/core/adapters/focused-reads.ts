@@ -167,8 +167,13 @@ export function focusedReads(
     ),
     listSalesWithDetraction: async (tenantId) =>
       (await listSales(tenantId)).filter((sale) => sale.detraction !== undefined).sort(newestFirst('createdAt')),
-    listSalesWithLateDocuments: where(listSales, ({ advances, fiscal, createdAt }) =>
-      Boolean(advances || fiscal?.ncReversion || (fiscal && fiscal.emittedAt.slice(0, 10) > createdAt.slice(0, 10))),
+    listSalesWithLateDocuments: where(listSales, ({ advances, otherFiscal, fiscal, createdAt }) =>
+      Boolean(
+        advances ||
+          otherFiscal ||
+          fiscal?.ncReversion ||
+          (fiscal && fiscal.emittedAt.slice(0, 10) > createdAt.slice(0, 10)),
+      ),
     ),
     listSaleReturnsBetween: where(lists.listSaleReturns, createdWithin),
     listSaleReturnsAppliedToSale: where(

@@ -46,6 +46,12 @@ export type Edited<Content> = Content & {
   changedOn?: string;
 };
 
+/**
+ * An event that tells its whole record, or that none is left. The number counts up with what its terminal tells of the record: the backend may
+ * hand on a later one first, and an earlier one doesn't replace it. Earlier versions count nothing.
+ */
+export type Whole<Content> = Content & { revision?: number };
+
 /** Null tells the other terminals that the field was removed. */
 type Removable<Model, Field extends keyof Model> = Omit<Model, Field> & { [Name in Field]: Model[Name] | null };
 
@@ -62,8 +68,8 @@ export interface EventContents {
     SaleReturnInvoiced: { returnId: string; fiscal: FiscalDocument };
   };
   quotation: {
-    QuotationCreated: { quotation: QuotationReadModel; sequence: number };
-    QuotationUpdated: { quotation: QuotationReadModel };
+    QuotationCreated: Whole<{ quotation: QuotationReadModel; sequence: number }>;
+    QuotationUpdated: Whole<{ quotation: QuotationReadModel }>;
     QuotationSent: QuotationStep;
     QuotationAccepted: QuotationStep;
     QuotationCancelled: QuotationStep;
@@ -125,7 +131,7 @@ export interface EventContents {
 
   inventory: { StockMovementRecorded: StockMovementRecorded };
   adjustment: AdjustmentEvents;
-  inventory_take: { InventoryTakeSaved: { take: InventoryTakeReadModel; internalSeq?: number } };
+  inventory_take: { InventoryTakeSaved: Whole<{ take: InventoryTakeReadModel; internalSeq?: number }> };
   transfer: {
     TransferCompleted: TransferSaved;
     TransferShipped: TransferSaved;
@@ -148,8 +154,8 @@ export interface EventContents {
   purchase: PurchaseEvents;
   supplier_invoice: SupplierInvoiceEvents;
   supplier_return: {
-    SupplierReturnCreated: { supplierReturn: SupplierReturnView };
-    SupplierReturnResolved: { supplierReturn: SupplierReturnView };
+    SupplierReturnCreated: Whole<{ supplierReturn: SupplierReturnView }>;
+    SupplierReturnResolved: Whole<{ supplierReturn: SupplierReturnView }>;
   };
   landed_cost: LandedCostEvents;
   consignment: {
@@ -161,8 +167,8 @@ export interface EventContents {
   };
   reorder_rule: { ReorderRuleSet: Omit<ReorderRuleReadModel, 'tenantId' | 'updatedAt'> };
   reorder_draft: {
-    ReorderDraftSaved: { draft: ReorderDraftReadModel };
-    ReorderDraftDeleted: { draftId: string };
+    ReorderDraftSaved: Whole<{ draft: ReorderDraftReadModel }>;
+    ReorderDraftDeleted: Whole<{ draftId: string }>;
   };
 
   location: {
@@ -199,7 +205,7 @@ export interface EventContents {
 }
 
 interface AdjustmentEvents extends CountEvents {
-  AdjustmentSaved: AdjustmentSaved;
+  AdjustmentSaved: Whole<AdjustmentSaved>;
 }
 
 /** Site and initial load have events of their own. */

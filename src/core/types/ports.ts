@@ -16,6 +16,7 @@ export interface EventStore {
   /** Stores the events that are not yet in the log and returns their ids. */
   append(events: DomainEvent[]): Promise<string[]>;
   listByAggregate(aggregateId: string): Promise<DomainEvent[]>;
+  countByAggregate(aggregateId: string): Promise<number>;
 }
 
 export interface SyncQueue {

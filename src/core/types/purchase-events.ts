@@ -1,3 +1,4 @@
+import type { Whole } from './event-contents';
 import type { LandedCostReadModel } from './landed-costs';
 import type { PurchaseOrderLine, PurchaseOrderReadModel } from './purchase-orders';
 import type { PurchaseItem, PurchaseReadModel } from './purchases';
@@ -17,11 +18,11 @@ export interface PurchaseEvents {
     | 'internalNumber'
     | 'supplierDispatchGuide'
   > & { internalSeq: number };
-  PurchaseDraftSaved: {
+  PurchaseDraftSaved: Whole<{
     purchase: PurchaseReadModel;
     /** When the draft took its number with this event. */
     internalSeq?: number;
-  };
+  }>;
   PurchaseItemAdded: Pick<PurchaseReadModel, 'purchaseId' | 'totals'> & {
     item: PurchaseItem;
     /** Events of earlier versions lack it. */
@@ -107,16 +108,16 @@ interface InvoiceSaved {
 
 /** What the events of a supplier's invoice carry. */
 export interface SupplierInvoiceEvents {
-  SupplierInvoiceCreated: InvoiceSaved;
-  SupplierInvoiceMatched: InvoiceSaved;
-  SupplierInvoiceUnmatched: InvoiceSaved;
-  SupplierInvoiceCancelled: InvoiceSaved;
-  SupplierInvoiceDiscrepancyApproved: InvoiceSaved;
+  SupplierInvoiceCreated: Whole<InvoiceSaved>;
+  SupplierInvoiceMatched: Whole<InvoiceSaved>;
+  SupplierInvoiceUnmatched: Whole<InvoiceSaved>;
+  SupplierInvoiceCancelled: Whole<InvoiceSaved>;
+  SupplierInvoiceDiscrepancyApproved: Whole<InvoiceSaved>;
 }
 
 /** What the events of freight and other landed costs carry. */
 export interface LandedCostEvents {
-  LandedCostDrafted: { landedCost: LandedCostReadModel };
-  LandedCostDraftDiscarded: { landedCostId: string; tenantId: string };
+  LandedCostDrafted: Whole<{ landedCost: LandedCostReadModel }>;
+  LandedCostDraftDiscarded: Whole<{ landedCostId: string; tenantId: string }>;
   LandedCostRecorded: { landedCost: LandedCostReadModel } & BookedLateCosts;
 }

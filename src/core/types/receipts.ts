@@ -41,6 +41,8 @@ export interface SaleReceipt extends Receipt {
   locationName?: string;
   locationAddress?: string;
   fiscal?: ReceiptFiscal;
+  /** Two tills charged it while apart, and each issued a document. */
+  otherFiscal?: ReceiptFiscal[];
   /** Paid without a comprobante, as the customer asked. */
   fiscalOptOut?: true;
   detraction?: SaleDetraction;

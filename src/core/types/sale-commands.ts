@@ -34,6 +34,8 @@ export interface AddPaymentCommand extends CommandBase {
   terminalSeries: string;
   saleId: string;
   payment: PaymentInput;
+  /** What the till showed as left to pay: once that has changed, nobody knows of it yet, and nothing is charged. */
+  shownBalance?: number;
   /** An administrator passes the customer's credit limit. */
   creditOverride?: boolean;
   sinComprobante?: boolean;

@@ -1,6 +1,7 @@
 import { canonicalJson } from '../domain/canonical-json';
 import { companyLock } from '../domain/company-lock';
 import { DomainError } from '../domain/domain-error';
+import { effectOf } from '../domain/event-effects';
 import { buildEventFactory } from '../domain/events';
 import { isRecord } from '../domain/kinds';
 import type { Actor } from '../types/actor';
@@ -90,10 +91,18 @@ export function newEvent<Name extends Area, Type extends EventType<Name>>(
 /** Writes what a command did, all or nothing: event log, records, queue to the other terminals. */
 export function record(core: CoreContext, events: DomainEvent[], save: () => Promise<unknown>): Promise<void> {
   return core.transactionManager.runInTransaction(async () => {
-    await core.eventStore.append(events);
+    const told = await Promise.all(events.map((event) => counted(core, event)));
+    await core.eventStore.append(told);
     await save();
-    await core.syncQueue.enqueue(events);
+    await core.syncQueue.enqueue(told);
   });
+}
+
+/** Whoever hears of a record's versions in another order must know the later one. */
+async function counted({ eventStore }: CoreContext, event: DomainEvent): Promise<DomainEvent> {
+  if (effectOf(event) !== 'replaces' || !isRecord(event.payload)) return event;
+  const revision = (await eventStore.countByAggregate(event.aggregateId)) + 1;
+  return { ...event, payload: { ...event.payload, revision } };
 }
 
 /** Makes the function with which commands save records of one kind, each with the event that tells of the change. */

@@ -17,6 +17,10 @@ export class InMemoryEventStore implements EventStore {
     return this.getAll().filter((event) => event.aggregateId === aggregateId);
   }
 
+  async countByAggregate(aggregateId: string) {
+    return (await this.listByAggregate(aggregateId)).length;
+  }
+
   /** In the order in which they came. */
   getAll() {
     return [...this.events.values()];

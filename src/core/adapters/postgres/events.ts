@@ -120,6 +120,14 @@ export class PostgresEventStore implements EventStore {
       }),
     );
   }
+
+  async countByAggregate(aggregateId: string) {
+    const [row] = await this.sql.rows<{ told: number }>(
+      'SELECT count(*)::int AS told FROM core_events WHERE aggregate_id = $1',
+      aggregateId,
+    );
+    return row?.told ?? 0;
+  }
 }
 
 const WAITING = 'dequeued_at IS NULL AND ($2::int[] IS NULL OR partition_key = ANY($2))';

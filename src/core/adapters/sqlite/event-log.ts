@@ -7,7 +7,7 @@ import type {
   SyncQueue,
 } from '../../types/ports';
 import type { ChangedAreas } from './changed-areas';
-import { ON_PURCHASES } from './indexes';
+import { ON_PURCHASES, PASSED_OVER } from './indexes';
 import type { Statements } from './statements';
 
 interface EventRow {
@@ -38,8 +38,20 @@ const eventOf = (row: EventRow): DomainEvent => ({
   terminalId: row.terminal_id,
 });
 
-/** Reads of the log that the host needs beside the ports. */
+/** What somebody told of a record, without its contents. */
+export interface ToldStep extends Pick<DomainEvent, 'eventId' | 'aggregateType' | 'type' | 'terminalId'> {
+  revision?: number;
+}
+
+/** What the host needs of the log beside the ports. */
 export interface EventLogReads {
+  /** All that was told of a record, in the order in which it was heard; not what waits to be followed. */
+  listSteps(aggregateId: string): Promise<ToldStep[]>;
+  /** Notes an event that can't be followed before an update: this version doesn't know its kind. */
+  passOver(event: DomainEvent): Promise<void>;
+  /** In the log's order. */
+  listPassedOver(tenantId: string): Promise<DomainEvent[]>;
+  takeUp(event: DomainEvent): Promise<void>;
   /** The newest of a record's events of one type. */
   latestEvent(tenantId: string, aggregateId: string, type: string): Promise<DomainEvent | null>;
   /** "WorkerClockedIn" and "WorkerClockedOut", by device time. */
@@ -81,6 +93,34 @@ export function eventLog(sql: Statements, areas: ChangedAreas): EventStore & Eve
       return sql
         .rows<EventRow>('SELECT * FROM core_events WHERE aggregate_id = ? ORDER BY device_ts, event_id', aggregateId)
         .map(eventOf);
+    },
+    async countByAggregate(aggregateId) {
+      const row = sql.first<{ told: number }>(
+        'SELECT count(*) AS told FROM core_events WHERE aggregate_id = ?',
+        aggregateId,
+      );
+      return row?.told ?? 0;
+    },
+    async listSteps(aggregateId) {
+      const rows = sql.rows<Omit<ToldStep, 'revision'> & { revision: number | null }>(
+        `SELECT event_id AS eventId, aggregate_type AS aggregateType, type, terminal_id AS terminalId,
+           json_extract(payload_json, '$.revision') AS revision FROM core_events
+         WHERE aggregate_id = ? AND NOT ifnull(${PASSED_OVER}, 0) ORDER BY rowid`,
+        aggregateId,
+      );
+      return rows.map((row) => ({ ...row, revision: row.revision ?? undefined }));
+    },
+    async passOver({ eventId }) {
+      sql.run('UPDATE core_events SET passed_over = 1 WHERE event_id = ?', eventId);
+    },
+    async listPassedOver(tenantId) {
+      return sql
+        .rows<EventRow>(`SELECT * FROM core_events WHERE tenant_id = ? AND ${PASSED_OVER} ORDER BY rowid`, tenantId)
+        .map(eventOf);
+    },
+    async takeUp({ eventId, aggregateType }) {
+      sql.run('UPDATE core_events SET passed_over = NULL WHERE event_id = ?', eventId);
+      areas.touch(aggregateType);
     },
     async latestEvent(tenantId, aggregateId, type) {
       const row = sql.first<EventRow>(

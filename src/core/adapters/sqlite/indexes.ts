@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import { indexStatement } from './table';
 
 const from = (field: string) => `json_extract(model_json, '$.${field}')`;
-const holds = (field: string) => `instr(model_json, '"${field}":') > 0`;
+export const holds = (field: string) => `instr(model_json, '"${field}":') > 0`;
 
 /**
  * The conditions and expressions behind the quick reads. SQLite takes an index only for a query that repeats its text
@@ -12,7 +12,7 @@ export const SALE_UNDELIVERED = `status = 'paid' AND ${from('deliveryStatus')} I
 export const SALE_PROVISIONAL = `status = 'paid' AND ${holds('provisionalQuantity')}`;
 export const SALE_WITH_PROMOTION = holds('promotionId');
 export const SALE_WITH_DETRACTION = holds('detraction');
-export const SALE_WITH_LATE_DOCUMENT = `(${holds('advances')} OR ${holds('ncReversion')} OR substr(${from('fiscal.emittedAt')}, 1, 10) > substr(created_at, 1, 10))`;
+export const SALE_WITH_LATE_DOCUMENT = `(${holds('advances')} OR ${holds('otherFiscal')} OR ${holds('ncReversion')} OR substr(${from('fiscal.emittedAt')}, 1, 10) > substr(created_at, 1, 10))`;
 export const SALE_CUSTOMER = from('customerId');
 /** Codes are the shop's own; quotes in them must not end the text. */
 export const paidBy = (methodCode: string) =>
@@ -41,6 +41,8 @@ export const STATUS_OF = from('status');
 export const PENDING_APPROVAL = from('pendingApproval');
 /** Events of which it follows whether suppliers' invoices agree with what came. */
 export const ON_PURCHASES = `aggregate_type IN ('purchase', 'purchase_order', 'supplier_invoice', 'tenant')`;
+/** Events that wait for the version that knows their kind. */
+export const PASSED_OVER = 'passed_over = 1';
 /** An order that still expects goods. */
 export const ORDER_UNDER_WAY = `${STATUS_OF} IN ('approved', 'partially_received') AND ${from('closedShort')} IS NULL`;
 /**
@@ -145,6 +147,7 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
 
   quick_outbox_pending: ['core_sync_outbox', '(tenant_id, outbox_id) WHERE dequeued_at IS NULL'],
   quick_events_purchases: ['core_events', `(tenant_id) WHERE ${ON_PURCHASES}`],
+  quick_events_passed_over: ['core_events', `(tenant_id) WHERE ${PASSED_OVER}`],
   quick_events_attendance: [
     'core_events',
     `(tenant_id, device_ts) WHERE type IN ('WorkerClockedIn', 'WorkerClockedOut')`,

@@ -159,6 +159,8 @@ export interface PromotionNudgeContext extends HintSettings {
   basePriceOf: (productId: string) => number;
   /** Whether the cart would get the promotion with these goods added: another one may price them better. */
   earns?: (promotionId: string, add: readonly ProductToAdd[]) => boolean;
+  /** What combos would take off the cart with these goods added, beyond what they do already. */
+  comboSaving?: (add: readonly ProductToAdd[]) => number;
 }
 
 export interface ProductToAdd {
@@ -188,17 +190,23 @@ const MOST_MISSING_UNITS = 6;
 /** Each question to `earns` prices a whole cart, and no scan waits for advice. */
 const MOST_IN_VAIN = 3;
 
-interface Proposal extends Pick<PromotionNudge, 'title' | 'price' | 'listPrice' | 'saving'> {
+interface Proposal extends Pick<PromotionNudge, 'title' | 'price'> {
   missing: ProductToAdd[];
+  /** Of a combo. */
+  saving?: number;
 }
 
 /** Sees to what all nudges have in common: names, progress, the press that adds, the text in one line. */
 function nudgeOf(
-  { promotionId, minOrderTotal = 0 }: PromotionReadModel,
+  { promotionId, minOrderTotal = 0, value }: PromotionReadModel,
   proposal: Proposal,
   { orderTotal, basePriceOf, nameOf, sym }: PromotionNudgeContext,
 ): PromotionNudge {
-  const { title, price, listPrice, saving } = proposal;
+  const { title, price } = proposal;
+  const offer = proposal.saving && {
+    listPrice: money(sym, roundMoney(value + proposal.saving)),
+    saving: `ahorra ${money(sym, proposal.saving)}`,
+  };
   const missing = proposal.missing.map((entry) => ({ ...entry, name: nameOf(entry.productId) }));
   const progress =
     orderTotal < minOrderTotal
@@ -214,7 +222,7 @@ function nudgeOf(
     title.toLowerCase(),
     missing.map(({ quantity, name }) => `${quantity} ${name}`).join(' y '),
     `→ ${price}`,
-    saving && `(${saving})`,
+    offer && `(${offer.saving})`,
     progress?.text,
   ];
   return {
@@ -222,8 +230,7 @@ function nudgeOf(
     title,
     missing,
     price,
-    ...(listPrice && { listPrice }),
-    ...(saving && { saving }),
+    ...offer,
     ...(progress && { progress }),
     ...(missing.length > 0 && after >= minOrderTotal && { add: proposal.missing }),
     addLabel: missing.length > 1 ? `Agregar los ${missing.length}` : 'Agregar',
@@ -263,8 +270,7 @@ function completeCombo(
     title: 'COMPLETA EL COMBO',
     missing,
     price: money(sym, value),
-    listPrice: money(sym, listPrice),
-    saving: `ahorra ${money(sym, saving)}`,
+    saving,
   };
 }
 
@@ -302,6 +308,17 @@ function reachMinimumQuantity(promotion: PromotionReadModel, context: PromotionN
   return undefined;
 }
 
+/** The proposal as the cart would be priced with it; nothing where another promotion prices that better. */
+function pricedNudge(promotion: PromotionReadModel, proposal: Proposal, context: PromotionNudgeContext) {
+  const nudge = nudgeOf(promotion, proposal, context);
+  const { promotionId, add } = nudge;
+  if (!add) return nudge;
+  if (context.earns?.(promotionId, add) === false) return undefined;
+  const saving = proposal.saving && context.comboSaving?.(add);
+  if (saving === undefined) return nudge;
+  return saving > 0 ? nudgeOf(promotion, { ...proposal, saving }, context) : undefined;
+}
+
 /** The few things worth proposing to the customer at the till, at most one for each promotion. */
 export function promotionNudges(
   promotions: readonly PromotionReadModel[],
@@ -325,9 +342,9 @@ export function promotionNudges(
     if (nudges.length >= limit || inVain >= MOST_IN_VAIN) break;
     const proposal = proposalFor(promotion);
     if (!proposal) continue;
-    const nudge = nudgeOf(promotion, proposal, context);
-    if (nudge.add && context.earns?.(nudge.promotionId, nudge.add) === false) inVain += 1;
-    else nudges.push(nudge);
+    const nudge = pricedNudge(promotion, proposal, context);
+    if (nudge) nudges.push(nudge);
+    else inVain += 1;
   }
   return nudges;
 }

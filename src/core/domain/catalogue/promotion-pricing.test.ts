@@ -50,6 +50,26 @@ describe('the promotion of one line', () => {
     expect(price([sixPack], { lineFactor: 6 }, 60).price).toBe(22);
   });
 
+  it.each<[string, Partial<PromotionReadModel>, number, number, number, object]>([
+    ['six bottles', { value: 16.9 }, 3, 6, 1, { price: 2.82, lineAmount: 16.9 }],
+    ['a pack and one', { value: 16.9 }, 3, 7, 1, { price: 2.82, lineAmount: 19.72 }],
+    ['no whole pack', { value: 16.9 }, 3, 5, 1, { price: 2.82 }],
+    ['the pack itself', { value: 16.9 }, 17.9, 12, 6, { price: 16.9 }],
+    ['three packs of four', { value: 16.9 }, 12, 12, 4, { price: 11.27, lineAmount: 33.8 }],
+    ['cups that save less than a cent each', { value: 7.8, fixedPriceFactor: 50 }, 0.16, 50, 1, { price: 0.156 }],
+    ['and one more', { value: 7.8, fixedPriceFactor: 50 }, 0.16, 51, 1, { price: 0.1561 }],
+    ['too few of them', { value: 7.8, fixedPriceFactor: 50 }, 0.16, 49, 1, { price: 0.16, discount: 0 }],
+    [
+      'seven, of which six are left at that price',
+      { value: 16.9, maxUnits: 6 },
+      ...([3, 7, 1, { price: 2.84, cappedUnits: { covered: 6, lineAmount: 19.9 } }] as const),
+    ],
+  ])('keeps what a pack was promised for: %s', (_what, fields, basePrice, baseQuantity, lineFactor, expected) => {
+    const offer = price([fixed(1, { fixedPriceFactor: 6, ...fields })], { baseQuantity, lineFactor }, basePrice);
+    expect(offer).toMatchObject(expected);
+    if (!('lineAmount' in expected)) expect(offer).not.toHaveProperty('lineAmount');
+  });
+
   it.each([
     [{ minQuantity: 12 }, { baseQuantity: 12 }, { baseQuantity: 11 }],
     [{ minOrderTotal: 100 }, { orderTotal: 100 }, { orderTotal: 99.99 }],

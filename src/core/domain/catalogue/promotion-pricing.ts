@@ -41,6 +41,8 @@ export interface PromotionResult {
   price: number;
   discount: number;
   promotionId?: string;
+  /** What the whole line costs, where whole packs were promised at another amount than quantity × price. */
+  lineAmount?: number;
   cappedUnits?: CappedUnits;
 }
 
@@ -77,6 +79,20 @@ export const promotionPriceOf = (
   finest: number = price,
 ) => roundLikePrice(finest, promotionUnitPrice(promotion, price, unitFactor));
 
+/** The packs that a closed price was declared for, among so many base units sold loose. */
+const packsAmong = ({ benefit, fixedPriceFactor = 1 }: PromotionBenefitFields, baseQuantity: number) =>
+  benefit === 'fixed_price' && fixedPriceFactor > 1 ? wholeTimes(baseQuantity, fixedPriceFactor) : 0;
+
+/**
+ * Base units × what a line unit costs: whole packs at the price that was promised for them, the rest by the unit. A sixth
+ * of S/ 16.90 is no whole cent, so six bottles by the unit would cost S/ 16.92.
+ */
+function weighedPrice(promotion: PromotionBenefitFields, unitPrice: number, baseQuantity: number, lineFactor: number) {
+  const packs = packsAmong(promotion, baseQuantity);
+  const loose = baseQuantity - packs * (promotion.fixedPriceFactor ?? 1);
+  return packs * promotion.value * lineFactor + loose * unitPrice;
+}
+
 /**
  * The one promotion that prices a line: the highest priority, then the lowest price, then the first given.
  * Percentages come off the price without the customer's list, and have to beat the price with it.
@@ -111,24 +127,32 @@ export function applyLivePromotions(
   const finest = decimalesDelPrecio(reference) > 2 ? reference : basePrice;
   const round = (amount: number) => roundLikePrice(finest, amount);
 
-  let best: { promotion: PromotionReadModel; price: number } | undefined;
+  let best: { promotion: PromotionReadModel; price: number; loosePrice: number } | undefined;
   for (const promotion of promotions) {
     if (isBundlePromotion(promotion)) continue;
     if (isOrderPromotion(promotion) && !meetsOrderMinimum(promotion, orderTotal)) continue;
     if (!promotionCovers(promotion, productId, categoryPath, context)) continue;
     if (promotion.minQuantity && baseQuantity < promotion.minQuantity) continue;
     if (promotionUnitsLeft(promotion) <= 0) continue;
-    const price = promotionPriceOf(promotion, reference, lineFactor, finest);
+    const unitPrice = promotionPriceOf(promotion, reference, lineFactor, finest);
+    const loosePrice = Math.min(unitPrice, basePrice);
+    // What a pack saves may be less than a cent a unit.
+    const isInPacks = unitPrice >= basePrice && packsAmong(promotion, baseQuantity) > 0;
+    const price = isInPacks
+      ? roundTo(weighedPrice(promotion, loosePrice, baseQuantity, lineFactor) / baseQuantity, 4)
+      : unitPrice;
     if (price <= 0 || price >= basePrice) continue;
     const ahead = best ? (promotion.priority ?? 0) - (best.promotion.priority ?? 0) : 1;
-    if (!best || ahead > 0 || (ahead === 0 && price < best.price)) best = { promotion, price };
+    if (!best || ahead > 0 || (ahead === 0 && price < best.price)) best = { promotion, price, loosePrice };
   }
   if (!best) return without;
 
-  const { promotionId } = best.promotion;
-  const unitsLeft = promotionUnitsLeft(best.promotion);
+  const { promotion, loosePrice } = best;
+  const { promotionId } = promotion;
+  const unitsLeft = promotionUnitsLeft(promotion);
   if (baseQuantity > 0 && unitsLeft < baseQuantity) {
-    const blended = unitsLeft * best.price + (baseQuantity - unitsLeft) * basePrice;
+    const covered = weighedPrice(promotion, loosePrice, unitsLeft, lineFactor);
+    const blended = covered + (baseQuantity - unitsLeft) * basePrice;
     const price = round(blended / baseQuantity);
     if (price >= basePrice) return without;
     return {
@@ -144,7 +168,16 @@ export function applyLivePromotions(
       },
     };
   }
-  return { price: best.price, discount: round(basePrice - best.price), promotionId };
+  const { price } = best;
+  const lineAmount = roundMoney(weighedPrice(promotion, loosePrice, baseQuantity, lineFactor) / lineFactor);
+  const isPromised =
+    packsAmong(promotion, baseQuantity) > 0 && lineAmount !== roundMoney(price * (baseQuantity / lineFactor));
+  return {
+    price,
+    discount: round(basePrice - price) || roundTo(basePrice - price, 4),
+    promotionId,
+    ...(isPromised && { lineAmount }),
+  };
 }
 
 export interface BundleLine {

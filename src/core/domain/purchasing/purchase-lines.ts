@@ -29,6 +29,12 @@ export const grossUnitCostOf = ({
 }: Pick<PricedPurchaseLine, 'lineTotal' | 'baseQuantity'>): number | undefined =>
   baseQuantity > 0 ? lineTotal / baseQuantity : undefined;
 
+/** What the goods of a received line cost per base unit, without IGV and as paid. */
+export const unitCostsOf = (line: PricedPurchaseLine) => ({
+  unitCost: line.baseUnitCost,
+  grossUnitCost: grossUnitCostOf(line),
+});
+
 /** Totals of a purchase while it is being typed; what isn't filled in yet counts 0. */
 export const computePurchaseDraftTotals = (
   lines: readonly Partial<Pick<PurchaseLineInput, 'quantity' | 'unitCost' | 'taxRate' | 'costIncludesTax'>>[],

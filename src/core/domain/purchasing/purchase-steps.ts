@@ -163,7 +163,7 @@ export function afterLatePrice(
 ) {
   const told = items[lineIndex];
   const place = told ? placeOf(purchase, told, lineIndex) : -1;
-  const isOutdated = (purchase.items[place]?.costReconciledAt ?? '') > reconciledAt;
+  const isOutdated = (purchase.items[place]?.costReconciledAt ?? '') >= reconciledAt;
   if (!told || place < 0 || isOutdated) return purchase;
   const { unitCost, taxRate } = told;
   return changeLine(purchase, place, { unitCost, taxRate, costReconciledAt: reconciledAt });

@@ -12,6 +12,7 @@ import { within } from '../calendar';
 import { formatFiscalNumber, isInForce } from '../document-numbers';
 import { advanceAmounts, amountsAfterAdvances } from '../documents/advances';
 import { roundMoney } from '../rounding';
+import { documentsOf } from '../sales/charged-twice';
 import { newestFirst } from '../text';
 
 const KINDS: readonly ComprobanteKind[] = ['boleta', 'factura', 'nota_credito', 'sin_comprobante', 'sin_numero'];
@@ -59,12 +60,14 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
     return [...rows, { ...common, ...amounts, fecha: createdAt, tipo, numero: '', numeroInterno, suma: true }];
   }
   const amounts = amountsAfterAdvances(totals, invoiced);
-  const emittedAt = fiscal.emittedAt || createdAt;
-  const tipo = saleDocumentKind(fiscal);
-  rows.push({ ...common, ...documentFields(fiscal), ...amounts, fecha: emittedAt, tipo, numeroInterno });
-  if (fiscal.ncReversion) {
-    const reversal = documentFields(fiscal.ncReversion);
-    rows.push({ ...common, ...reversal, ...amounts, fecha: sale.voided?.at ?? emittedAt, tipo: 'nota_credito' });
+  for (const document of documentsOf(sale)) {
+    const emittedAt = document.emittedAt || createdAt;
+    const tipo = saleDocumentKind(document);
+    rows.push({ ...common, ...documentFields(document), ...amounts, fecha: emittedAt, tipo, numeroInterno });
+    if (document.ncReversion) {
+      const reversal = documentFields(document.ncReversion);
+      rows.push({ ...common, ...reversal, ...amounts, fecha: sale.voided?.at ?? emittedAt, tipo: 'nota_credito' });
+    }
   }
   return rows;
 }

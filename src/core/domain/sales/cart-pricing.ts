@@ -112,6 +112,9 @@ interface OfferedLine {
   offer: LineOffer;
 }
 
+/** What it comes to before combos, not rounded. */
+const amountOf = ({ line, offer }: OfferedLine) => offer.lineAmount ?? offer.price * line.quantity;
+
 /** Every line's own offer; units of a capped promotion that one line takes are gone for the next. */
 function offersAlongCart(
   live: readonly PromotionReadModel[],
@@ -141,7 +144,7 @@ export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice
   const withoutMinimum = ofLines.filter((promotion) => !isOrderPromotion(promotion));
 
   let offered = offersAlongCart(withoutMinimum, terms, lines);
-  const orderTotal = roundMoney(offered.reduce((sum, { line, offer }) => sum + offer.price * line.quantity, 0));
+  const orderTotal = roundMoney(offered.reduce((sum, own) => sum + amountOf(own), 0));
   if (withoutMinimum.length < ofLines.length) {
     offered = offersAlongCart(ofLines, terms, lines, orderTotal);
   }
@@ -166,52 +169,53 @@ function withCombos(
   const { products, nowISO, timeZone } = terms;
   const shares = applyBundlePromotions(
     live.filter(isBundlePromotion),
-    offered.map(({ line, offer }) => ({
-      productId: line.productId,
-      baseQuantity: keptUnits(line),
-      lineTotal: roundMoney(offer.price * line.quantity),
+    offered.map((own) => ({
+      productId: own.line.productId,
+      baseQuantity: keptUnits(own.line),
+      lineTotal: roundMoney(amountOf(own)),
     })),
     nowISO,
     timeZone,
     { ...reachOf(terms), orderTotal },
   );
-  return offered.map(({ line, offer }, index) => {
+  return offered.map((own, index) => {
+    const { line, offer } = own;
     const share = shares[index];
     const keepsPrice = line.quotedPrice !== undefined || !products.has(line.productId);
-    return (share && !keepsPrice && inCombo(line, offer, share)) || withOwnPromotion(line, offer);
+    return (share && !keepsPrice && inCombo(own, share)) || withOwnPromotion(line, offer);
   });
 }
 
 function withOwnPromotion(
   { quotedAmount }: CartLineToPrice,
-  { basePrice, price, discount, promotionId, cappedUnits }: LineOffer,
+  { basePrice, price, discount, promotionId, lineAmount, cappedUnits }: LineOffer,
 ): PricedCartLine {
   if (!promotionId) {
     const promotion = quotedAmount === undefined ? {} : { promotionLineAmount: quotedAmount };
     return { basePrice, listUnitPrice: price, promotion };
   }
   const promotion = { promotionId, promotionDiscount: discount, promotionBasePrice: basePrice };
-  if (!cappedUnits) return { basePrice, listUnitPrice: price, promotion };
-  const { covered, lineAmount } = cappedUnits;
+  if (!cappedUnits) {
+    const promised = lineAmount === undefined ? promotion : { ...promotion, promotionLineAmount: lineAmount };
+    return { basePrice, listUnitPrice: price, promotion: promised };
+  }
+  const { covered, lineAmount: promotionLineAmount } = cappedUnits;
   return {
     basePrice,
     listUnitPrice: price,
-    promotion: { ...promotion, promotionCoveredQuantity: covered, promotionLineAmount: lineAmount },
+    promotion: { ...promotion, promotionCoveredQuantity: covered, promotionLineAmount },
     cappedUnits,
   };
 }
 
 /** A combo takes the place of the line's own promotion where it lowers the price further. */
-function inCombo(
-  { quantity }: CartLineToPrice,
-  { basePrice, price }: LineOffer,
-  { promotionId, discount }: BundleLineDiscount,
-): PricedCartLine | undefined {
-  const comboPrice = bundleUnitPrice(price, quantity, discount);
+function inCombo(own: OfferedLine, { promotionId, discount }: BundleLineDiscount): PricedCartLine | undefined {
+  const { basePrice, price } = own.offer;
+  const comboPrice = bundleUnitPrice(price, own.line.quantity, discount);
   if (comboPrice >= price) return undefined;
   const promotionDiscount = roundLikePrice(basePrice, basePrice - comboPrice);
   // A third of S/ 0.50 has no exact price: what was promised is the line's amount.
-  const promotionLineAmount = roundMoney(roundMoney(price * quantity) - discount);
+  const promotionLineAmount = roundMoney(roundMoney(amountOf(own)) - discount);
   const promotion = { promotionId, promotionDiscount, promotionBasePrice: basePrice, promotionLineAmount };
   return { basePrice, listUnitPrice: comboPrice, promotion };
 }

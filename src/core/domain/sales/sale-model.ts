@@ -121,6 +121,10 @@ export const paidBy = (methodCode: string, payments: readonly SalePayment[]) =>
 export const paidSoFar = (sale: Pick<SaleReadModel, 'payments'>) =>
   roundMoney(sale.payments.reduce((sum, payment) => sum + payment.amount, 0));
 
+/** What is left to pay. */
+export const balanceOf = (sale: Pick<SaleReadModel, 'payments' | 'totals'>) =>
+  roundMoney(sale.totals.total - paidSoFar(sale));
+
 /**
  * Two tills took advances for one layaway while apart, and together they reach its total: no payment is left that could
  * complete it.
@@ -162,7 +166,7 @@ export function addPaymentToSaleModel(
     throw new DomainError('Una venta a crédito requiere un cliente (no se puede fiar al público general).');
   }
 
-  const remaining = roundMoney(sale.totals.total - paidSoFar(sale));
+  const remaining = balanceOf(sale);
   if (remaining <= 0) throw new DomainError(NOTHING_LEFT_TO_PAY);
   if (payment.amount > remaining) throw new DomainError('Payment exceeds remaining sale balance.');
   const amount = roundMoney(payment.amount);

@@ -1,5 +1,5 @@
 import type { ProductReadModel } from '../../types/products';
-import type { InventoryLayerReadModel, LayerConsumption, StockMovementReadModel } from '../../types/stock';
+import type { CostAndPaid, InventoryLayerReadModel, LayerConsumption, StockMovementReadModel } from '../../types/stock';
 import type { TenantConfig } from '../../types/tenant-config';
 import { roundMoney, roundQuantity } from '../rounding';
 import { igvCreditActiveFor, paidFromStored } from '../tax';
@@ -37,15 +37,10 @@ export const paidAmountOf = (
 ) =>
   goods.grossUnitCost === undefined ? shownNet(goods.unitCost * quantity) : roundMoney(goods.grossUnitCost * quantity);
 
-/** What a landed cost adds to each base unit: as cost, and as paid with its tax. */
-export interface LandedShare {
-  cost: number;
-  paid: number;
-}
-
+/** The layer after a landed cost added its share to each base unit. */
 export const withLandedShare = (
   layer: InventoryLayerReadModel,
-  { cost, paid }: LandedShare,
+  { cost, paid }: CostAndPaid,
 ): InventoryLayerReadModel => ({
   ...layer,
   landedCostDelta: roundQuantity((layer.landedCostDelta ?? 0) + cost),

@@ -20,6 +20,14 @@ const KNOWN_GOODS: readonly StockSourceType[] = [
   'apartado_danado',
 ];
 
+/**
+ * The movement that gives back what another one took. A second terminal may void the sale before it hears of this void,
+ * and a sale that was paid again elsewhere may be voided once more: what left once comes back once.
+ */
+export const answerTo = ({ movementId }: { movementId: string }) => `${movementId}:anulada`;
+
+export const isAnswer = (movementId: string) => movementId.endsWith(answerTo({ movementId: '' }));
+
 export function assertMovementRequest(command: StockMovementCommand) {
   // Written so that a quantity that is no number fails too.
   if (!(roundQuantity(command.quantity) > 0)) {

@@ -11,6 +11,7 @@ import type {
 import type { InventoryLayerReadModel, StockMovementReadModel } from '../../types/stock';
 import { roundQuantity } from '../rounding';
 import { newestFirst, oldestFirst } from '../text';
+import { movedNothing } from './road-exits';
 import { serialKey } from './serials';
 
 /** A supplier's replacement may itself have been replaced; nobody follows such a chain any further. */
@@ -84,7 +85,10 @@ export function entradaDeUnidad(movements: Movements, productId: string, unit: U
   const matches = unitTest(unit) ?? (() => true);
   const entry = movements
     .toSorted(newestFirst('createdAt'))
-    .find((movement) => movement.productId === productId && movement.type === 'in' && matches(movement));
+    .find(
+      (movement) =>
+        movement.productId === productId && movement.type === 'in' && !movedNothing(movement) && matches(movement),
+    );
   if (!entry) return null;
   const { movementId, sourceType, sourceId, createdAt } = entry;
   return { movementId, sourceType, ...(sourceId && { sourceId }), at: createdAt };
@@ -97,7 +101,7 @@ export function historiaDeUnidad(
   productId: string,
   unit: UnitTrace & { layerId?: string } = {},
 ): UnitHistory {
-  const own = movements.filter((movement) => movement.productId === productId);
+  const own = movements.filter((movement) => movement.productId === productId && !movedNothing(movement));
   const named = unitTest(unit);
   const layer = named ? undefined : layers.find((one) => one.layerId === unit.layerId && one.productId === productId);
   const ofLayer = (movement: StockMovementReadModel) =>

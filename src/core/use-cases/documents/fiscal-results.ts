@@ -1,5 +1,6 @@
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
+import { documentsOf, withFiscal } from '../../domain/sales/charged-twice';
 import type { CoreContext } from '../../types/context';
 import type { FiscalDocument } from '../../types/fiscal';
 import type { RecordReturnFiscalDocumentCommand } from '../../types/returns';
@@ -15,8 +16,8 @@ export function recordFiscalDocument(core: CoreContext, command: RecordFiscalDoc
     requireSell(actor, 'record fiscal document');
     assertNumbered(fiscal);
     const sale = await findSale(core, actor, saleId);
-    assertMayCarry(sale, sale.fiscal, fiscal);
-    return recordSale(core, command, { ...sale, fiscal }, 'SaleInvoiced', { saleId, fiscal });
+    assertMayCarry(sale, documentsOf(sale), fiscal);
+    return recordSale(core, command, withFiscal(sale, fiscal), 'SaleInvoiced', { saleId, fiscal });
   });
 }
 
@@ -29,7 +30,7 @@ export function recordAdvanceFiscalDocument(core: CoreContext, command: RecordAd
     const sale = await findSale(core, actor, saleId);
     const advance = sale.advances?.find((candidate) => candidate.advanceId === advanceId);
     if (!sale.advances || !advance) throw new DomainError('No se encontró ese adelanto en la venta.');
-    assertMayCarry(sale, advance.fiscal, fiscal);
+    assertMayCarry(sale, documentsOf(advance), fiscal);
     const advances = sale.advances.map((one) => (one === advance ? { ...one, fiscal } : one));
     const payload = { saleId, advanceId, fiscal, advances };
     return recordSale(core, command, { ...sale, advances }, 'SaleAdvanceInvoiced', payload);
@@ -63,9 +64,9 @@ function assertNumbered({ serie, numero }: FiscalDocument) {
 }
 
 /** A voided sale only hears more about the document that it had, such as the credit note that reverses it. */
-function assertMayCarry({ status }: SaleReadModel, current: FiscalDocument | undefined, fiscal: FiscalDocument) {
-  const sameDocument = current?.serie === fiscal.serie && current.numero === fiscal.numero;
-  if (status === 'voided' && !sameDocument) {
+function assertMayCarry({ status }: SaleReadModel, issued: readonly FiscalDocument[], fiscal: FiscalDocument) {
+  const isKnown = issued.some(({ serie, numero }) => serie === fiscal.serie && numero === fiscal.numero);
+  if (status === 'voided' && !isKnown) {
     throw new DomainError('No se le liga un comprobante a una venta anulada.');
   }
 }

@@ -86,6 +86,7 @@ async function saleReceipt(
     locationName: etiquetaAlmacenPorId(locations, sale.locationId),
     locationAddress: await addressOf(core, locations, sale.locationId),
     fiscal: fiscalParaElRecibo(sale.fiscal),
+    ...(sale.otherFiscal && { otherFiscal: sale.otherFiscal.flatMap((other) => fiscalParaElRecibo(other) ?? []) }),
     ...(sale.fiscalOptOut && { fiscalOptOut: true }),
     detraction: sale.detraction,
     ...(sale.creditInstallments?.length && { creditInstallments: sale.creditInstallments }),

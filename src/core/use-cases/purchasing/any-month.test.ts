@@ -23,7 +23,7 @@ import { addPurchaseOrderItem, approvePurchaseOrder, createPurchaseOrder } from 
 import { recordIncompleteReceipt } from './receptions';
 import { approveInvoiceDiscrepancy, cancelSupplierInvoice, createSupplierInvoice } from './supplier-invoices';
 
-/** Boxes of milk, bread without IGV, and cheese by lot, which keeps the cost at which it came in. */
+/** Boxes of milk, bread without IGV, and cheese by lot. */
 const GOODS = [
   { productId: 'leche', box: 12, taxRate: 0.18 },
   { productId: 'pan', box: 1, taxRate: 0 },

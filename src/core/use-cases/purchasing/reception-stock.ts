@@ -1,4 +1,4 @@
-import { grossUnitCostOf } from '../../domain/purchasing/purchase-lines';
+import { unitCostsOf } from '../../domain/purchasing/purchase-lines';
 import { almacenDeLinea } from '../../domain/purchasing/purchases';
 import type { CommandBase } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
@@ -43,8 +43,7 @@ export const enterReceivedLine = (
     lotCode: line.lotCode,
     expiresAt: line.expiresAt,
     serialNumbers: line.serialNumbers,
-    unitCost: line.baseUnitCost,
-    grossUnitCost: grossUnitCostOf(line),
+    ...unitCostsOf(line),
     ...terms,
   });
 

@@ -23,7 +23,7 @@ import type { TenantConfig } from '../../types/tenant-config';
 import { emitDocumentNumber } from '../document-numbers';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { comparedWith, receptionsOf } from './invoice-matches';
-import { updateReceivedPurchaseItemCost } from './reception-corrections';
+import { priceByInvoice } from './reception-corrections';
 import { invoiceTies } from './reception-ties';
 import { awaitsApproval, completePurchase, enterAtProvisionalCost } from './receptions';
 
@@ -210,7 +210,6 @@ async function settleReceptions(
   );
   for (const reception of await receptionsOf(core, invoice)) {
     const { purchaseId } = reception;
-    if (reception.status === 'received') continue;
     // The shop may have held the stock back until an approval that it no longer asks for.
     if (!awaitsApproval(reception, config)) await enterAtProvisionalCost(core, signed, reception);
     for (const [lineIndex, { productId, conversionFactor, taxRate }] of reception.items.entries()) {
@@ -218,15 +217,13 @@ async function settleReceptions(
       if (!cost) continue;
       const newUnitCost = (cost.costTotal * conversionFactor) / cost.quantity;
       const newTaxRate = igvCredit ? taxRate : 0;
-      await unlessRefused(
-        updateReceivedPurchaseItemCost(core, { ...signed, purchaseId, lineIndex, newUnitCost, newTaxRate }),
-      );
+      await unlessRefused(priceByInvoice(core, { ...signed, purchaseId, lineIndex, newUnitCost, newTaxRate }));
     }
     await unlessRefused(completePurchase(core, { ...signed, purchaseId, supplierId, supplierName }));
   }
 }
 
-/** Lots, serials and dated goods keep the cost they came in at: such a refusal doesn't stop the invoice. */
+/** A reception that was complete already, or a line with a price that can't be, doesn't stop the invoice. */
 async function unlessRefused(step: Promise<unknown>) {
   try {
     await step;

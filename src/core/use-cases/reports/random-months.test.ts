@@ -2,7 +2,6 @@ import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { GENESIS_TIME } from '../../domain/events';
 import { computeProfitabilityReport } from '../../domain/reports/profitability';
-import { buildSupplierModel } from '../../domain/restock/suppliers';
 import { roundMoney, sumMoney } from '../../domain/rounding';
 import { effectiveLayerCost } from '../../domain/stock/layer-cost';
 import { awaitedThere } from '../../domain/stock/negative-sales';
@@ -138,8 +137,6 @@ async function openMonth(config: Partial<TenantConfig>, isRefilled: boolean) {
   const [till] = (await openTills(1, config)) as [TestShop];
   const store = till.readModelStore;
   const who = till.as('admin');
-  const lima = { tenantId: 'shop', supplierId: 'lima', code: 'LIMA', name: 'Lima' };
-  await store.saveSupplier(buildSupplierModel(lima, GENESIS_TIME));
   await store.saveConsignmentAgreement({
     ...{ tenantId: 'shop', agreementId: 'acuerdo', supplierName: 'Lima', startsAt: '2026-01-01', status: 'active' },
     ...{ createdBy: 'admin', createdAt: GENESIS_TIME, updatedAt: GENESIS_TIME },

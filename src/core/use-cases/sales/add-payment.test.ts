@@ -43,6 +43,17 @@ async function refused(attempt: () => Promise<unknown>, message: string) {
 }
 
 describe('the payment that closes a sale', () => {
+  it('is taken only for the balance that the cashier saw', async () => {
+    await shop.configure({ paymentPolicy: 'partial_allowed' });
+    const { saleId } = await ring(2);
+    const attempt = () => pay(saleId, { methodCode: 'cash', amount: 18 }, { shownBalance: 18 });
+    await refused(attempt, 'por pagar quedan S/ 20.00, no S/ 18.00. No se cobró nada.');
+    await pay(saleId, { methodCode: 'cash', amount: 5 }, { shownBalance: 20 });
+    expect(await pay(saleId, { methodCode: 'cash', amount: 15 }, { shownBalance: 15 })).toMatchObject({
+      status: 'paid',
+    });
+  });
+
   it('numbers it, costs it and takes its goods, all in one record that the others receive', async () => {
     await withSeries();
     const sale = await sell(shop, [units('cola', 2)]);

@@ -9,7 +9,7 @@ import { roundMoney } from '../../domain/rounding';
 import { DEFAULT_LAYAWAY_DAYS } from '../../domain/sales/commitments';
 import { assertSitesExist } from '../../domain/sales/line-transfers';
 import { MIXED_METHOD, ONLY_FOR_PARTS } from '../../domain/sales/payment-methods';
-import { addPaymentToSaleModel, paidBy, paymentParts } from '../../domain/sales/sale-model';
+import { addPaymentToSaleModel, balanceOf, paidBy, paymentParts } from '../../domain/sales/sale-model';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
 import type { CoreContext } from '../../types/context';
 import type { AddPaymentCommand } from '../../types/sale-commands';
@@ -50,6 +50,7 @@ export function addPaymentToSale(core: CoreContext, command: AddPaymentCommand):
     const config = await storedConfig(core, tenantId);
     await lockSale(core, actor, saleId);
     const sale = await findSale(core, actor, saleId);
+    assertAsShown(sale, command);
     const sessionId = await openTill(core, command, config);
 
     const now = core.clock.nowISO();
@@ -95,6 +96,15 @@ export function addPaymentToSale(core: CoreContext, command: AddPaymentCommand):
     }
     return saved;
   });
+}
+
+/** Another till may have changed the sale, or a promotion ended, while the customer paid what the screen still said. */
+function assertAsShown(sale: SaleReadModel, { shownBalance }: AddPaymentCommand) {
+  const balance = balanceOf(sale);
+  if (sale.status !== 'open' || balance <= 0 || shownBalance === undefined || shownBalance === balance) return;
+  throw new DomainError(
+    `El total cambió mientras se cobraba: por pagar quedan S/ ${balance.toFixed(2)}, no S/ ${shownBalance.toFixed(2)}. No se cobró nada.`,
+  );
 }
 
 /** The cash session that answers for the money; a business that only invoices keeps none. */

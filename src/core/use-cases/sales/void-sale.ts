@@ -4,6 +4,8 @@ import { buildVoidedSaleNotification } from '../../domain/notifications';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { paidSoFar, paymentParts, voidSaleModel } from '../../domain/sales/sale-model';
 import { effectiveLayerCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
+import { cameAtEstimate } from '../../domain/stock/line-costs';
+import { answerTo } from '../../domain/stock/stock-movement-rules';
 import { isUnderWay, transferFolio } from '../../domain/stock/transfers';
 import type { CoreContext } from '../../types/context';
 import type { VoidSaleCommand } from '../../types/sale-commands';
@@ -86,12 +88,6 @@ interface Moved {
   movementId: string;
 }
 
-/**
- * The movement that gives back what another one took. A second terminal may void the sale before it hears of this void,
- * and a sale that was paid again elsewhere may be voided once more: what left once comes back once.
- */
-const answerTo = ({ movementId }: Moved) => `${movementId}:anulada`;
-
 const unanswered = <Movement extends Moved>(movements: readonly Movement[]) => {
   const known = new Set(movements.map(({ movementId }) => movementId));
   return movements.filter((movement) => !known.has(answerTo(movement)));
@@ -157,15 +153,17 @@ async function putBack(core: CoreContext, { actor }: VoidSaleCommand, exit: Stoc
     lotCode: exit.lotCode,
     expiresAt: exit.expiresAt,
     serialNumbers: exit.serialNumbers,
-    // The layer's cost may have been put right since.
+    // The layer's cost may have been put right since, and may be again.
     unitCost: layer ? effectiveLayerCost(layer) : exit.unitCost,
     grossUnitCost: layer ? paidLayerUnitCost(layer) : exit.grossUnitCost,
-    ...(layer?.unitCostProvisional && {
-      unitCostProvisional: true,
-      originSourceType: layer.sourceType,
-      originSourceId: layer.sourceId,
-      originSourceLineId: layer.sourceLineId,
-    }),
+    ...(layer &&
+      cameAtEstimate(layer) && {
+        carriedFrom: layer.layerId,
+        unitCostProvisional: layer.unitCostProvisional,
+        originSourceType: layer.sourceType,
+        originSourceId: layer.sourceId,
+        originSourceLineId: layer.sourceLineId,
+      }),
     // Goods sold before they arrived never lay in a layer.
     ...(exit.layerId
       ? { reason: 'Venta anulada — reingreso de stock' }

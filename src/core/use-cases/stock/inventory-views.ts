@@ -2,6 +2,7 @@ import { DAY_MS } from '../../domain/calendar';
 import { roundQuantity } from '../../domain/rounding';
 import { computeProductLedger, newestRows } from '../../domain/stock/kardex';
 import { effectiveLayerCost, meanCost } from '../../domain/stock/layer-cost';
+import { movedNothing } from '../../domain/stock/road-exits';
 import { mapaDeDocumentos } from '../../domain/stock/traceability';
 import { oldestFirst } from '../../domain/text';
 import type { CoreContext } from '../../types/context';
@@ -147,8 +148,9 @@ export async function listStockMovements(
 ): Promise<StockMovementRow[]> {
   const shown = Math.min(50, Math.max(1, Math.trunc(limit) || 1));
   const movements = await store.listStockMovementsByProduct(tenantId, productId, shown);
-  return movements.map(
-    ({ movementId, type, quantity, sourceType, reason, effectiveAt, locationId, lotCode, serialNumbers }) => ({
+  return movements
+    .filter((movement) => !movedNothing(movement))
+    .map(({ movementId, type, quantity, sourceType, reason, effectiveAt, locationId, lotCode, serialNumbers }) => ({
       movementId,
       type,
       quantity,
@@ -158,8 +160,7 @@ export async function listStockMovements(
       locationId,
       lotCode,
       serialNumbers,
-    }),
-  );
+    }));
 }
 
 /** Where the reading stopped, part of a document may be missing, and so may all that happened beside goods entered late. */

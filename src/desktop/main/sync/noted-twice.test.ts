@@ -14,15 +14,13 @@ import {
 } from '../../../core/use-cases/stock/inventory-takes';
 import { closeInitialLoad } from '../../../core/use-cases/stock/locations';
 import { announceStockMovements } from '../../../core/use-cases/stock/stock-movements';
-import { Company, companyAt, type Till } from '../testing/tills-apart';
+import { at, Company, companyAt, type Till } from '../testing/tills-apart';
 
 /* Two people note that one thing was done, at tills that can't see each other. Its goods move once. */
 
 let company: Company;
 let first: Till;
 let second: Till;
-
-const at = (till: Till) => ({ ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') });
 
 beforeEach(async () => {
   company = await Company.open(2);

@@ -33,7 +33,7 @@ import {
 } from '../../../core/use-cases/purchasing/supplier-invoices';
 import { getProductLedger } from '../../../core/use-cases/stock/inventory-views';
 import { transferStock } from '../../../core/use-cases/stock/transfers';
-import { Company, companyAt, type Till } from '../testing/tills-apart';
+import { at, Company, companyAt, type Till } from '../testing/tills-apart';
 
 /* Two people on one paper, at tills that can't see each other. */
 
@@ -47,7 +47,6 @@ beforeEach(async () => {
 });
 afterEach(() => company.close());
 
-const at = (till: Till) => ({ ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') });
 const DELIVERY = { locationId: 'tienda', supplierId: 'lima', supplierName: 'Lima' };
 const TEN = [{ productId: 'arroz', quantity: 10, unitCost: 5 }];
 

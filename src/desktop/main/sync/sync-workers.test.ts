@@ -259,6 +259,28 @@ it('lets the till work between the steps of a page', async () => {
   expect(await categories()).toBe(26);
 });
 
+it('keeps events of a kind that is still to come, and follows them after the update that brings it', async () => {
+  const { eventStore } = shop.adapters;
+  const waiting = async () => (await eventStore.listPassedOver('shop')).map(({ eventId }) => eventId);
+  backend.events = [anEvent(1), anEvent(2, { type: 'CategoryPainted' }), anEvent(3, { aggregateType: 'spaceship' })];
+  await puller().runOnce();
+  expect(await waiting()).toEqual(['event-2', 'event-3']);
+
+  // As a version left them that knew no categories.
+  const renamed = anEvent(4, {
+    type: 'CategoryUpdated',
+    payload: { categoryId: 'category-5', code: 'C5', name: 'Té' },
+  });
+  const unknown = [anEvent(5), { ...renamed, aggregateId: 'category-5', deviceTs: '2025-01-01T00:00:00.000Z' }];
+  await eventStore.append(unknown);
+  for (const event of unknown) await eventStore.passOver(event);
+  const updated = puller();
+  await updated.runOnce();
+  expect((await shop.readModelStore.getCategoryById('category-5'))?.name).toBe('Té');
+  expect(updated.getState()).toMatchObject({ lastNewCount: 2 });
+  expect(await waiting()).toEqual(['event-2', 'event-3']);
+});
+
 it('gives own events back their place: neither stored nor followed twice', async () => {
   await createCategory(shop, { ...shop.as('admin'), code: 'A', name: 'Abarrotes' });
   await pusher().runOnce();

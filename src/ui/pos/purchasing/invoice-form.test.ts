@@ -208,16 +208,20 @@ it('credit notes pay no more than the invoice owes the supplier, also when that 
   expect(statement?.payments).toMatchObject([{ amount: 1062, note: 'Nota NC-1', invoiceId: invoice?.invoiceId }]);
 });
 
-it('doesn’t say that goods cost what it charges when a cancelled invoice gave them their cost', async () => {
-  const receipt = await receive([{}]);
-  const form = await openForm(receipt);
-  await form.register();
-  expect(form.done?.keepsCosts).toBe(false);
-  const { invoiceId = '' } = (await store.getPurchaseById(receipt.purchaseId)) ?? {};
-  await cancelSupplierInvoice(shop, { ...who, invoiceId, reason: 'Error' });
-  const again = await openForm(receipt);
-  await again.register();
-  expect([again.error, again.done?.keepsCosts]).toEqual(['', true]);
+it('puts a mistyped price right when it is entered again', async () => {
+  const receipt = await receive([{ quantity: 7 }]);
+  for (const [typed, cost] of [
+    [141.6, 120],
+    [14.16, 12],
+  ] as const) {
+    const form = await openForm(receipt);
+    lineOf(form).precioTipeado = typed;
+    await form.register();
+    expect([form.error, form.done]).toEqual(['', { held: false, failure: '' }]);
+    const { items, invoiceId = '' } = (await store.getPurchaseById(receipt.purchaseId)) ?? {};
+    expect(items?.[0]?.unitCost).toBeCloseTo(cost);
+    await cancelSupplierInvoice(shop, { ...who, invoiceId, reason: 'Mal digitada' });
+  }
 });
 
 it('entered again after it was cancelled, an invoice has its own prices, without its freight and discount', async () => {

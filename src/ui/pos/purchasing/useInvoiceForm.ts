@@ -29,8 +29,6 @@ export type ChargeKind = keyof InvoiceCharges;
 interface RegisteredInvoice {
   /** An administrator has to accept its differences first. */
   held: boolean;
-  /** Goods that an earlier invoice, since cancelled, gave their cost: they keep it. */
-  keepsCosts: boolean;
   /** Of the credit notes. */
   failure: string;
 }
@@ -222,8 +220,7 @@ export function useInvoiceForm() {
         if (!agreed) return;
         const { invoiceId } = await pos.createSupplierInvoice(invoice);
         const failure = await notes.apply(invoice.supplierId, invoiceId);
-        const keepsCosts = received.some(({ status }) => status === 'received');
-        done.value = { held, keepsCosts, failure };
+        done.value = { held, failure };
       }),
   });
 }

@@ -6,7 +6,7 @@ import {
   type SwapToApply,
   suggestPresentationSwap,
 } from '../../../core/domain/catalogue/presentation-advice';
-import { roundMoney } from '../../../core/domain/rounding';
+import { roundMoney, sumMoney } from '../../../core/domain/rounding';
 import { printedLine } from '../../../core/domain/sales/line-discounts';
 import { priceCatalogue } from '../../../core/domain/sales/line-price';
 import { quotedPricesOf } from '../../../core/domain/sales/quoted-prices';
@@ -62,7 +62,7 @@ const offer = fc.record({
   special: fc.integer({ min: 5, max: 2000 }),
   terms: fc.record(
     {
-      fixedPriceFactor: fc.constantFrom(1, 6),
+      fixedPriceFactor: fc.constantFrom(1, 6, 10),
       minQuantity: fc.integer({ min: 2, max: 12 }),
       maxUnits: fc.integer({ min: 1, max: 20 }),
       priority: fc.constant(1),
@@ -151,7 +151,8 @@ it('shows the total that the sale comes to, for any cart, offers, list and way o
         const quoted = { ...terms, quotedPrices: quotedPricesOf(sale.items) };
         const repeated = sale.items.length > new Set(sale.items.map((own) => own.productId + own.unitCode)).size;
         if (!repeated) expect(priceSale(quoted, screen.cart).total).toBe(sale.totals.total);
-        // On paper, quantity × price less the discount is what was charged.
+        // On paper, quantity × price less the discount is what was charged, and the lines add up to the total.
+        expect(sumMoney(sale.items.map(({ lineTotal }) => lineTotal))).toBe(sale.totals.total);
         for (const sold of sale.items) {
           const { gross, unitPrice, discount } = printedLine(sold);
           expect(roundMoney(unitPrice * sold.quantity)).toBe(gross);

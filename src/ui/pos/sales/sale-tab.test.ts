@@ -4,6 +4,7 @@ import { promotion } from '../../../core/testing/promotions';
 import { stockProduct } from '../../../core/testing/selling';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
+import type { PromotionReadModel } from '../../../core/types/promotions';
 import { cancelQuotation } from '../../../core/use-cases/documents/quotations';
 import { promptCancel, promptConfirm, usePromptState } from '../../composables/usePrompt';
 import { applyTenantConfig } from '../../composables/useTenantConfig';
@@ -269,6 +270,23 @@ describe('a held sale', () => {
     expect(sale.paying).toBe(true);
   });
 
+  it('asks for what another till has added to it while the customer pays, and charges nothing for less', async () => {
+    await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+    const { held, sale } = await reopened((counter) => put(counter, 2));
+    await sale.checkout();
+    expect([sale.paying, sale.balance]).toEqual([true, 20]);
+    const other = await openSale({ editSaleId: held.saleId });
+    put(other, 1);
+    await other.holdSale();
+    await settle();
+    expect(sale.balance).toBe(30);
+    // The key was pressed while the other till was saving.
+    expect(await sale.pay(cash(20), 20)).toBe(false);
+    expect(sale.error).toContain('por pagar quedan S/ 30.00');
+    expect(await sale.pay(cash(30), 30)).toBe(true);
+    expect(await store.getSaleById(held.saleId)).toMatchObject({ status: 'paid', totals: { total: 30 } });
+  });
+
   it('takes in what was scanned while it was being read', async () => {
     const { held } = await reopened((counter) => put(counter, 2));
     const sale = await openSale();
@@ -332,6 +350,17 @@ it('says how to get out of a layaway that two tills were paid for', async () => 
   const sale = await openSale({ editSaleId: layaway.saleId });
   await sale.checkout();
   expect([sale.paying, sale.error]).toEqual([false, expect.stringContaining('anúlala, devuelve el dinero')]);
+});
+
+it('charges nothing that was meant for the price before', async () => {
+  await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+  const sale = await openSale();
+  put(sale, 2);
+  await sale.checkout();
+  await change(() => store.saveProduct({ ...arroz, presentations: [{ ...arroz.presentations[0], salePrice: 11 }] }));
+  expect([sale.paying, sale.balance]).toEqual([true, 22]);
+  expect([await sale.pay(cash(20), 20), await lastSale()]).toMatchObject([false, { status: 'voided' }]);
+  expect([await sale.pay(cash(22), 22), await lastSale()]).toMatchObject([true, { status: 'paid' }]);
 });
 
 describe('the price list', () => {
@@ -470,6 +499,38 @@ it('corrects what is left of a paid sale, line by line', async () => {
   sale.draft.correccion = undefined;
   await settle();
   expect(tabs.tabs.map(({ id }) => id)).not.toContain(sale.tabId);
+});
+
+it.each<[string, Partial<PromotionReadModel>, number, string | undefined, string | undefined]>([
+  ['at their usual prices', { active: false }, 1, 'S/ 20.00', 'ahorra S/ 2.00'],
+  ['one of them on offer', { value: 10 }, 1, 'S/ 19.00', 'ahorra S/ 1.00'],
+  ['cheaper apart', { value: 30 }, 1, undefined, undefined],
+  ['for the second time', { value: 10 }, 3, 'S/ 19.00', 'ahorra S/ 1.00'],
+])('promises what completing a combo saves: the goods %s', async (_, offer, rice, listPrice, saving) => {
+  await stockProduct(shop, 'leche', 20);
+  const ours = { tenantId: shop.tenantId, endsAt: '2099-01-01T05:00:00.000Z' };
+  const combo = promotion({
+    ...{ ...ours, promotionId: 'desayuno', benefit: 'bundle_price', value: 18 },
+    bundleItems: [
+      { productId: 'arroz', quantity: 1 },
+      { productId: 'leche', quantity: 1 },
+    ],
+  });
+  const onOffer = promotion({ ...ours, promotionId: 'oferta', scope: 'products', productIds: ['arroz'], ...offer });
+  await change(async () => {
+    await store.savePromotion(combo);
+    await store.savePromotion(onOffer);
+  });
+  const sale = await openSale();
+  put(sale, rice);
+  const milk = cartLineOf(await product('leche'), 0, 1);
+  if (rice > 1) sale.draft.cart = [...sale.draft.cart, milk];
+  const [nudge] = sale.pricing.nudges;
+  expect([nudge?.listPrice, nudge?.saving]).toEqual([listPrice, saving]);
+  await change(async () => {
+    await store.savePromotion({ ...combo, active: false });
+    await store.savePromotion({ ...onOffer, active: false });
+  });
 });
 
 it('prices what a correction adds as the new sale will be, without the goods that the customer has', async () => {

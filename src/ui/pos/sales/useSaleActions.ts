@@ -185,20 +185,21 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     if (updated && draft.customer?.customerId === customerId) draft.customer = updated;
   }
 
-  /** Ends when the charge has succeeded, failed or was given up. */
-  async function pay(request: CobroRequest) {
+  /** Ends when the charge has succeeded, failed or was given up. `shownBalance`: what the cashier saw as left to pay. */
+  async function pay(request: CobroRequest, shownBalance?: number): Promise<boolean> {
     const { sinComprobante, layawayDays, entregaDiferida, customerAddress, deliveryLocation, ...rest } = request;
     const { saveDeliveryAddress, ...payment } = rest;
-    if (busy.value || !(payment.amount > 0)) return;
+    if (busy.value || !(payment.amount > 0)) return false;
     const { customer, occasional } = draft;
-    if (!(await buyerIsKnown(total.value, (customer ?? occasional)?.docNumber))) return;
+    if (!(await buyerIsKnown(total.value, (customer ?? occasional)?.docNumber))) return false;
     if (usesCredit(payment) && !customer) {
       error.value = 'Elige un cliente para vender a crédito (F4).';
-      return;
+      return false;
     }
-    await run(async () => {
+    const charged = await run(async () => {
       draft.sale = await chargeBeyondLimit({
         payment,
+        shownBalance,
         sinComprobante: sinComprobante || undefined,
         layawayDays,
         entregaDiferida: entregaDiferida || undefined,
@@ -206,7 +207,9 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
         deliveryLocation,
       });
       if (saveDeliveryAddress && deliveryLocation && customer) void keepDeliveryAddress(customer, deliveryLocation);
+      return true;
     });
+    return charged === true;
   }
 
   async function onVoid(reason: string) {

@@ -1,6 +1,6 @@
 import { computed, shallowRef, watch } from 'vue';
 import { roundMoney } from '../../../core/domain/rounding';
-import { paidSoFar } from '../../../core/domain/sales/sale-model';
+import { balanceOf } from '../../../core/domain/sales/sale-model';
 import { usePos } from '../../stores/pos-store';
 import type { SaleTabStatus } from '../../tabs/tab-model';
 import { advancePaid, isFrozen, type SaleDraft } from './sale-draft';
@@ -15,7 +15,7 @@ export function useSaleAmounts(draft: SaleDraft, pricing: SalePricing) {
     return frozen.value && draft.held ? draft.held.total : pricing.total;
   });
   const balance = computed(() => {
-    if (draft.sale) return roundMoney(total.value - paidSoFar(draft.sale));
+    if (draft.sale) return balanceOf(draft.sale);
     return Math.max(0, roundMoney(total.value - advancePaid(draft)));
   });
 
@@ -25,14 +25,11 @@ export function useSaleAmounts(draft: SaleDraft, pricing: SalePricing) {
     total,
     /** The total before promotions. What a layaway cost before them is settled. */
     before: computed(() => (frozen.value ? total.value : pricing.before)),
-    /** 0 or less stands for paid, so it comes from a sale or is above 0 while the payment dialog is open. */
     balance,
     payments: computed(() => draft.sale?.payments ?? draft.editingPayments),
-    paying: computed(
-      () => draft.sale !== undefined || (draft.cobroOpen && (draft.correccion !== undefined || balance.value > 0)),
-    ),
+    paying: computed(() => draft.sale !== undefined || draft.cobroOpen),
     status: computed<SaleTabStatus>(() => {
-      if (draft.sale) return balance.value <= 0 ? 'paid' : 'open';
+      if (draft.sale) return draft.sale.status === 'paid' ? 'paid' : 'open';
       return draft.cart.length > 0 ? 'open' : 'draft';
     }),
     dirty: computed(() => draft.cart.length > 0 || draft.sale?.status === 'open'),

@@ -6,8 +6,8 @@ import {
   promotionHintsForProduct,
   promotionNudges,
 } from '../../../core/domain/catalogue/promotion-hints';
-import { withLinesSold } from '../../../core/domain/catalogue/promotions';
-import { roundMoney, roundQuantity } from '../../../core/domain/rounding';
+import { isBundlePromotion, withLinesSold } from '../../../core/domain/catalogue/promotions';
+import { roundMoney, roundQuantity, sumMoney } from '../../../core/domain/rounding';
 import { lineOffer } from '../../../core/domain/sales/cart-pricing';
 import { resolveLinePrice } from '../../../core/domain/sales/line-price';
 import { keptUnits } from '../../../core/domain/sales/line-quantities';
@@ -90,8 +90,7 @@ export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
     const line = looseLineOf(product, 1);
     return resolveLinePrice(productsById.value, line, 1, priceList.list) / line.conversionFactor;
   }
-  /** The promotion would price the cart with these goods in it. */
-  function earns(promotionId: string, add: readonly ProductToAdd[]) {
+  function cartWith(add: readonly ProductToAdd[]): Cart {
     const cart = [...draft.cart];
     for (const { productId, quantity } of add) {
       const product = productsById.value.get(productId);
@@ -102,8 +101,18 @@ export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
       if (same) cart[place] = { ...same, quantity: roundQuantity(same.quantity + quantity) };
       else cart.push(added);
     }
-    const { promotionUse, rows } = priceSale(terms.value, cart);
+    return cart;
+  }
+  /** The promotion would price the cart with these goods in it. */
+  function earns(promotionId: string, add: readonly ProductToAdd[]) {
+    const { promotionUse, rows } = priceSale(terms.value, cartWith(add));
     return promotionUse.some((use, index) => use.promotionId === promotionId && rows[index]?.before !== undefined);
+  }
+  const sumUnder = (own: CartTerms, cart: Cart) => sumMoney(priceSale(own, cart).rows.map(({ amount }) => amount));
+  /** What combos take off a cart whose goods may be on offer by themselves. */
+  function savedByCombos(cart: Cart) {
+    const promotions = terms.value.promotions.filter((promotion) => !isBundlePromotion(promotion));
+    return sumUnder({ ...terms.value, promotions }, cart) - sumUnder(terms.value, cart);
   }
   const hintSettings = computed(() => ({
     nowISO: now.value,
@@ -146,6 +155,7 @@ export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
       promotionNudges(promotions.value, {
         ...hintSettings.value,
         earns,
+        comboSaving: (add) => roundMoney(savedByCombos(cartWith(add)) - savedByCombos(draft.cart)),
         orderTotal: priced.value.orderTotal,
         lines: draft.cart.map((line, index) => {
           const { productId } = line;

@@ -1,6 +1,7 @@
 import { watch } from 'vue';
+import { balanceOf } from '../../../core/domain/sales/sale-model';
 import type { SaleReceipt } from '../../../core/types/receipts';
-import type { OccasionalCustomer, SaleLineInput } from '../../../core/types/sales';
+import type { OccasionalCustomer, SaleLineInput, SaleReadModel } from '../../../core/types/sales';
 import { useCustomerDirectory } from '../../composables/customer-directory';
 import { tellTheSame } from '../../composables/saved-meanwhile';
 import { useCatalogue } from '../../composables/useCatalogue';
@@ -112,10 +113,11 @@ export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabDat
   /** Another till may add to a held sale or take money for it: what nobody has touched here follows. */
   async function follow() {
     const { editingSaleId, held } = draft;
+    if (draft.sale) return followWhilePaying(draft.sale);
     const isUntouched = () =>
       isFrozen(draft) ||
       (keepsBuyer(draft) && tellTheSame(toSaleItems(draft.cart), toSaleItems((held?.lines ?? []).map(cartLineFrom))));
-    if (!editingSaleId || !held || draft.sale || sale.busy || !isUntouched()) return;
+    if (!editingSaleId || !held || sale.busy || !isUntouched()) return;
     const now = await readSale(editingSaleId, 'open');
     if (!now || draft.held !== held || draft.sale || !isUntouched()) return;
     if (isFrozen(draft)) {
@@ -127,11 +129,21 @@ export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabDat
       await load();
     }
   }
+
+  /** Its payment dialog asks for what the sale comes to by now. */
+  async function followWhilePaying(open: SaleReadModel) {
+    if (sale.busy || open.status !== 'open') return;
+    const now = await readSale(open.saleId, 'open');
+    if (!now || draft.sale !== open || sale.busy) return;
+    const { subtotal, taxTotal, total, date } = now;
+    const payments = now.payments.map((payment) => ({ ...payment, at: payment.at ?? date }));
+    const changed = { ...open, payments, totals: { subtotal, taxTotal, total } };
+    if (balanceOf(changed) !== balanceOf(open)) draft.sale = changed;
+  }
+
   const { reload: followAgain } = useReload(follow, { areas: ['sale'] });
-  watch(
-    () => draft.sale,
-    (charged) => charged || followAgain(),
-  );
+  // Whoever was refused may have been shown an old total.
+  watch([() => draft.sale, () => sale.busy], () => sale.busy || followAgain());
 
   /** The lines come last: what they cost depends on the buyer and the price list. */
   function fill(fields: Partial<SaleDraft>, lines: () => Cart) {

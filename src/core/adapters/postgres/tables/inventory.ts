@@ -99,7 +99,7 @@ export const inventoryLayers = recordTable<InventoryLayerReadModel>(
     carriedOutQuantity: 'number',
     grossUnitCost: 'number',
     landedCostPaidDelta: 'number',
-    costChanges: 'json',
+    lateCosts: 'json',
     carriedFrom: 'text',
   },
   {

@@ -35,15 +35,20 @@ export const sales = recordTable<SaleReadModel>(
     quotationId: 'filled',
     detraction: 'packed',
     creditInstallments: 'packed',
+    otherFiscal: 'packed',
   },
   {
     packed: [
       {
         column: 'invoice_terms',
-        pack: ({ detraction, creditInstallments = [] }) =>
-          detraction || creditInstallments.length > 0
-            ? { ...(detraction && { detraction }), ...(creditInstallments.length > 0 && { creditInstallments }) }
-            : undefined,
+        pack({ detraction, creditInstallments = [], otherFiscal = [] }) {
+          const terms = {
+            ...(detraction && { detraction }),
+            ...(creditInstallments.length > 0 && { creditInstallments }),
+            ...(otherFiscal.length > 0 && { otherFiscal }),
+          };
+          return Object.keys(terms).length > 0 ? terms : undefined;
+        },
         unpack: (terms) => terms,
       },
     ],

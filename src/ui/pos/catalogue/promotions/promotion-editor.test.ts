@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { h } from 'vue';
+import type { LocationReadModel } from '../../../../core/types/locations';
 import type { PromotionReadModel } from '../../../../core/types/promotions';
 import { createTestApp, openTestWindow } from '../../../stores/testing';
 import { aProduct, aPromotion } from './testing';
@@ -8,25 +9,32 @@ import { type PromotionEditor, usePromotionEditor } from './usePromotionEditor';
 vi.stubGlobal('requestIdleCallback', (task: () => void) => setTimeout(task));
 
 let stored: PromotionReadModel[] = [];
+const place = (type: LocationReadModel['type'], locationId: string = type, siteId?: string): LocationReadModel => ({
+  ...{ tenantId: 'shop', locationId, siteId, code: locationId, name: locationId, type, active: true },
+  ...{ createdAt: '', updatedAt: '' },
+});
+let places = [place('store'), place('transit'), place('damaged')];
+const sent: unknown[] = [];
 const { push } = await openTestWindow({
   listPromotions: () => stored,
   listCatalogue: () => ({ revision: 1, complete: true, products: [aProduct('arroz', 5)] }),
   listCategories: () => [],
-  listLocations: () =>
-    (['store', 'transit', 'damaged'] as const).map((type) => ({
-      ...{ tenantId: 'shop', locationId: type, code: type, name: type, type, active: true },
-      ...{ createdAt: '', updatedAt: '' },
-    })),
+  listLocations: () => places,
   listPriceLists: () => [],
+  updatePromotion(changes) {
+    sent.push(changes);
+    return {} as never;
+  },
 });
 await push({ isInitialized: true });
 
-async function openCopyOf(promotion: PromotionReadModel) {
+async function openCopyOf(promotion: PromotionReadModel, edits = false) {
   stored = [promotion];
+  const { promotionId } = promotion;
   let editor: PromotionEditor | undefined;
   const Editor = {
     setup() {
-      editor = usePromotionEditor({ cloneFrom: promotion.promotionId });
+      editor = usePromotionEditor(edits ? { promotionId } : { cloneFrom: promotionId });
       return () => h('p');
     },
   };
@@ -45,4 +53,20 @@ test('a copy keeps the name that somebody typed; one that tells the offer is mad
 test('a shop with one place to sell from is not asked where a promotion runs', async () => {
   const editor = await openCopyOf(aPromotion({ value: 15 }));
   expect(editor?.locations.map(({ locationId }) => locationId)).toEqual(['store']);
+});
+
+test('a promotion runs in the whole shop whose warehouse was ticked: sales only know where their till stands', async () => {
+  places = [
+    place('store', 'tienda', 'centro'),
+    place('warehouse', 'almacen', 'centro'),
+    place('store', 'norte', 'norte'),
+  ];
+  const editor = await openCopyOf(aPromotion({ value: 12, locationIds: ['almacen'] }), true);
+  // Saved before it was known: the next save puts it right.
+  await editor?.save();
+  expect(sent).toEqual([{ promotionId: 'p', locationIds: ['tienda', 'almacen'] }]);
+  editor?.togglePlace('norte');
+  expect(editor?.draft.locationIds).toEqual(['tienda', 'almacen', 'norte']);
+  editor?.togglePlace('tienda');
+  expect(editor?.draft.locationIds).toEqual(['norte']);
 });

@@ -1,6 +1,7 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
 import { DEFAULT_TIME_ZONE } from '../../../../core/domain/calendar';
 import { overlappingPromotions } from '../../../../core/domain/catalogue/promotions';
+import { resolveLineSite } from '../../../../core/domain/settings/sites';
 import { isSystemLocation } from '../../../../core/domain/stock/location-model';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { PriceListReadModel } from '../../../../core/types/price-lists';
@@ -71,12 +72,23 @@ export function usePromotionEditor({ promotionId, cloneFrom }: { promotionId?: s
       someDays.value = draft.weekdays.length > 0;
       // A name that nobody typed tells the offer, and follows it when that changes.
       if (draft.name === automaticName(scene.value)) draft.name = '';
-      if (!promotionId || !stored) return;
-      unitsUsed.value = stored.unitsUsed ?? 0;
-      before = fields();
+      if (promotionId && stored) {
+        unitsUsed.value = stored.unitsUsed ?? 0;
+        before = fields();
+      }
+      draft.locationIds = [...new Set(draft.locationIds.flatMap(placesBeside))];
     },
     { areas: [] },
   );
+
+  /** Sales know where their till stands, not where the goods lie: a promotion runs in the whole site. */
+  const placesBeside = (locationId: string) => resolveLineSite(locations.value, locationId).locationIds;
+
+  function togglePlace(locationId: string) {
+    const places = placesBeside(locationId);
+    const others = draft.locationIds.filter((id) => !places.includes(id));
+    draft.locationIds = draft.locationIds.includes(locationId) ? others : [...others, ...places];
+  }
 
   const kind = computed(() => kindOf(draft));
   const reached = computed((): readonly ProductReadModel[] => {
@@ -163,7 +175,7 @@ export function usePromotionEditor({ promotionId, cloneFrom }: { promotionId?: s
   return proxyRefs({
     ...{ draft, someDays, unitsUsed, kind, scene, missing, lockReason },
     ...{ products, productsById, categories, categoriesById, locations, priceLists },
-    ...{ chooseKind, pick, save, saving, notice },
+    ...{ chooseKind, pick, togglePlace, save, saving, notice },
     takesProducts: computed(() => kind.value !== 'group' || draft.scope === 'products'),
     error: computed(() => error.value || loadError.value),
   });

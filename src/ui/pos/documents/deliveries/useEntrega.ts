@@ -1,4 +1,4 @@
-import { computed, proxyRefs, ref } from 'vue';
+import { computed, onDeactivated, proxyRefs, ref } from 'vue';
 import { productByCode } from '../../../../core/domain/catalogue/product-search';
 import { useOnceLoaded } from '../../../composables/once-loaded';
 import { tellOfScan } from '../../../composables/scans';
@@ -42,6 +42,11 @@ export function useEntrega(saleId: string) {
   }
 
   const totals = computed(() => deliveryTotals(lines.value));
+
+  // Whoever comes back for the rest is offered it, not told once more of the part that left.
+  onDeactivated(() => {
+    if (totals.value.queda > 0) done.value = undefined;
+  });
 
   const confirm = () =>
     run(async () => {

@@ -41,6 +41,13 @@ test('voiding promises only what it will undo', () => {
   );
 });
 
+test('voiding a sale that two tills charged names the boletas of both', () => {
+  const [fiscal, other] = ['B001', 'B002'].map((serie) => ({ ...boleta, serie, numero: '7' }));
+  expect(effectsOfVoiding(sale({ fiscal, otherFiscal: other && [other] }), false)).toBe(
+    ': se pedirá la BAJA de las boletas B001-00000007 y B002-00000007 ante SUNAT',
+  );
+});
+
 test('a sale waits an hour for its number, where somebody will give it one', () => {
   const minutes = (count: number) => Date.parse(sold) + count * 60_000;
   expect(awaitsFiscalNumber(sale(), true, minutes(59))).toBe(true);

@@ -1,6 +1,8 @@
 import { DAY_MS } from '../../../../core/domain/calendar';
+import { formatFiscalNumber } from '../../../../core/domain/document-numbers';
 import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
 import { roundQuantity } from '../../../../core/domain/rounding';
+import { documentsOf } from '../../../../core/domain/sales/charged-twice';
 import type { ReceiptDetail, ReceiptPayment, SaleReceipt } from '../../../../core/types/receipts';
 import type { PaymentMethodKind } from '../../../../core/types/tenant-config';
 
@@ -34,7 +36,7 @@ export function canReturn(receipt: ReceiptDetail, windowDays: number, isAdmin: b
 export const canVoid = (receipt: ReceiptDetail, isManager: boolean) =>
   isManager &&
   isPaidSale(receipt) &&
-  receipt.fiscal?.tipo !== 'factura' &&
+  !documentsOf(receipt).some(({ tipo }) => tipo === 'factura') &&
   !receipt.lines.some(({ returnedQuantity = 0 }) => returnedQuantity > 0);
 
 /** Money that went through a till under the wrong method. Credit was never in one. */
@@ -53,9 +55,11 @@ export function awaitsFiscalNumber(receipt: ReceiptDetail, invoicingEnabled: boo
 
 /** What voiding undoes, as a continuation of "deja la venta sin efecto". */
 export function effectsOfVoiding(sale: SaleReceipt, keepsStock: boolean) {
+  const numbers = documentsOf(sale).map(formatFiscalNumber);
+  const boletas = numbers.length > 1 ? `las boletas ${numbers.join(' y ')}` : 'la boleta';
   const effects = [
     keepsStock && 'repone el stock',
-    sale.fiscal && 'se pedirá la BAJA de la boleta ante SUNAT',
+    numbers.length > 0 && `se pedirá la BAJA de ${boletas} ante SUNAT`,
     sale.payments.some(({ methodCode }) => methodCode === STORE_CREDIT_METHOD) &&
       'el saldo a favor usado vuelve a su dueño',
   ].filter((effect) => typeof effect === 'string');

@@ -5,8 +5,10 @@ import type { CobroRequest } from '../cobro-request';
 
 export interface CobroProps {
   total: number;
-  /** What is left to charge; nothing left: the sale is paid. */
+  /** What is left to charge. It may change while the customer pays. */
   balance: number;
+  /** The sale is paid: the dialog only ends it. */
+  paid?: boolean;
   /** Money already taken for this sale. */
   payments: readonly Pick<PaymentPart, 'methodCode' | 'amount'>[];
   methods: readonly PaymentMethod[];
@@ -24,8 +26,8 @@ export interface CobroProps {
   error?: string;
   /** Only for a buyer with RUC. */
   facturaA?: InvoiceData;
-  /** Charges; its promise ends with the attempt, and a lower balance tells that money was taken. */
-  onPay: (request: CobroRequest) => unknown;
+  /** Charges what was left to pay when the cashier said so; the answer tells whether money was taken. */
+  onPay: (request: CobroRequest, balance: number) => Promise<boolean>;
   /** Absent where there is nothing to void. */
   onVoid?: (reason: string) => unknown;
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type EffectScope, effectScope, nextTick, reactive } from 'vue';
 import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/sales/payment-methods';
 import { aProduct } from '../../../../core/testing/records';
@@ -66,10 +66,13 @@ function open(given: Partial<CobroProps> = {}) {
   const requests: CobroRequest[] = [];
   const parent = { refuse: false };
   const props = reactive({
-    ...{ total: 80, balance: 80, payments: [], methods: [...DEFAULT_PAYMENT_METHODS] },
+    ...{ total: 80, balance: 80, paid: false, payments: [], methods: [...DEFAULT_PAYMENT_METHODS] },
     onPay: async (request: CobroRequest) => {
       requests.push(request);
-      if (!parent.refuse) props.balance = Math.round((props.balance - request.amount) * 100) / 100;
+      if (parent.refuse) return false;
+      props.balance = Math.round((props.balance - request.amount) * 100) / 100;
+      props.paid = props.balance === 0;
+      return true;
     },
     ...given,
   }) as CobroProps;
@@ -257,6 +260,134 @@ it('asks for no document that nobody can issue, and hands over later only when t
   expect([closing.asksWhenTaken, usePartialPayment().permiteACuenta.value]).toEqual([true, true]);
 });
 
+describe('when the total changes while the customer pays', () => {
+  const card = method('card');
+  const again = 'El total cambió mientras cobrabas. Si está bien así, cobra otra vez.';
+  type Dialog = ReturnType<typeof open>;
+
+  /** Each change with what F2 says at that very moment, what stands there then, and the total told before. */
+  it.each<[string, (dialog: Dialog) => unknown, Partial<CobroProps>, [number, string, object, string, number][]]>([
+    [
+      'everything in cash where nobody said otherwise',
+      () => undefined,
+      {},
+      [
+        [82, again, { cash: '82' }, 'exact 0', 80],
+        [78, again, { cash: '78' }, 'exact 0', 82],
+      ],
+    ],
+    [
+      'a banknote',
+      ({ type }) => type('cash', '100'),
+      {},
+      [
+        [82, again, { cash: '100' }, 'change 18', 80],
+        [78, again, { cash: '100' }, 'change 22', 82],
+        [105, 'Falta S/ 5.00.', { cash: '100' }, 'short 5', 78],
+      ],
+    ],
+    [
+      'a card with its operation number',
+      ({ tenders }) => {
+        tenders.moveHere(card, 'touch');
+        tenders.typeReference(card, '4821');
+      },
+      {},
+      [
+        [82, 'Falta S/ 2.00.', { card: '80.00' }, 'short 2', 80],
+        [78, again, { card: '80.00' }, 'change 2', 80],
+      ],
+    ],
+    [
+      'a divided payment',
+      ({ type }) => type('credit', '30'),
+      {},
+      [[82, 'Falta S/ 2.00.', { credit: '30', cash: '50' }, 'short 2', 80]],
+    ],
+    [
+      'what the shop owes the customer, as far as it is needed',
+      ({ type }) => type('cash', '50'),
+      { hasCustomer: true, storeCredit: 30 },
+      [
+        [82, 'Falta S/ 2.00.', { cash: '50' }, 'short 2', 80],
+        [70, again, { cash: '50' }, 'exact 0', 80],
+      ],
+    ],
+    [
+      'everything, which is no advance where the shop takes advances',
+      ({ type }) => type('cash', '80'),
+      { allowPartial: true },
+      [[82, 'Falta S/ 2.00.', { cash: '80' }, 'short 2', 80]],
+    ],
+    [
+      'money for what costs nothing any more',
+      ({ type }) => type('cash', '80'),
+      {},
+      [[0, 'Ahora no queda nada por cobrar: vuelve a la venta.', { cash: '80' }, 'change 80', 80]],
+    ],
+  ])('keeps %s, and charges nothing', async (_, pay, given, changes) => {
+    const dialog = open(given);
+    const { tenders, charging, props, requests, parent } = dialog;
+    parent.refuse = true;
+    await pay(dialog);
+    const references = { ...tenders.references };
+    for (const [balance, problem, amounts, tally, before] of changes) {
+      props.balance = balance;
+      await settle();
+      if (problem) await charging.charge();
+      const standing = Object.fromEntries(Object.entries(tenders.amounts).filter(([, text]) => text));
+      const { state, difference } = tenders.tally;
+      expect([charging.problem, standing, `${state} ${difference}`, tenders.change.before]).toEqual([
+        ...[problem, amounts, tally, before],
+      ]);
+    }
+    expect([requests, tenders.references]).toEqual([[], references]);
+  });
+
+  it.each<[string, (dialog: Dialog) => unknown, number, object]>([
+    [
+      'again, once the cashier has been told',
+      ({ charging }) => charging.charge(),
+      1,
+      { methodCode: 'cash', amount: 82 },
+    ],
+    ['what is typed in sight of it', ({ type }) => type('cash', '82'), 1, { amount: 82 }],
+    ['not the rest of a number that was half typed', ({ type }) => type('cash', '1000'), 0, {}],
+  ])('charges %s', async (_, act, charged, payment) => {
+    const dialog = open();
+    await dialog.type('cash', '100');
+    dialog.props.balance = 82;
+    await act(dialog);
+    await dialog.charging.charge();
+    expect(dialog.requests).toMatchObject(charged ? [payment] : []);
+  });
+
+  it('makes no advance of money that paid everything until the total rose, unless it is typed as one', async () => {
+    const { tenders, charging, props, requests, type } = open({ allowPartial: true });
+    await type('cash', '80');
+    props.balance = 82;
+    tenders.change.takeNote();
+    await charging.charge();
+    expect([charging.problem, requests]).toEqual(['Falta S/ 2.00.', []]);
+    await type('cash', '8');
+    await type('cash', '80');
+    expect(await charging.charge()).toEqual({ sale: 'parked' });
+  });
+
+  it('leaves the card what it was charged, while the rest is typed elsewhere', async () => {
+    const { tenders, charging, props, requests, type } = open();
+    tenders.moveHere(card, 'arrow');
+    tenders.typeReference(card, '4821');
+    props.balance = 83.5;
+    await type('transfer', '3');
+    expect(tenders.amounts).toMatchObject({ card: '80.00', transfer: '3' });
+    await type('transfer', '3.5');
+    tenders.typeReference(method('transfer'), '77');
+    await charging.charge();
+    expect(requests).toMatchObject([{ amount: 83.5, splits: [{ amount: 80, reference: '4821' }, { amount: 3.5 }] }]);
+  });
+});
+
 const nextLook = () => vi.advanceTimersByTimeAsync(2500);
 
 const payByYape = async (amount: string, given: Partial<CobroProps> = {}) => {
@@ -279,6 +410,18 @@ it('confirms a Yape payment by the one notice that fits, and never lets another 
   expect(requests).toMatchObject([{ yapeVerificado: true, yapeAviso: { avisoId: 'Ana', pagador: 'Ana' } }]);
   scope.stop();
   expect(log).toEqual(['claim Ana']);
+});
+
+it('keeps a confirmed Yape payment when the total changes', async () => {
+  notices = [notice('Ana')];
+  const { tenders, yape, charging, props, requests, type } = await payByYape('25');
+  notices = [];
+  props.balance = 27;
+  await nextLook();
+  expect([yape.isPending, tenders.tally]).toMatchObject([false, { state: 'short', difference: 2 }]);
+  await type('cash', '2');
+  await charging.charge();
+  expect(requests).toMatchObject([{ amount: 27, splits: [{ amount: 2 }, { amount: 25, yapeVerificado: true }] }]);
 });
 
 it('needs a new Yape payment for the rest of the same amount', async () => {

@@ -7,14 +7,14 @@ import type { YapeConfirmation } from './useYapeConfirmation';
 /** What a charge made of the sale. */
 export type Charged = { sale: 'paid'; change: number } | { sale: 'parked' };
 
-/** Hands the payment over to the dialog's parent, one at a time, and learns from the balance whether money was taken. */
+/** Hands the payment over to the dialog's parent, one at a time. */
 export function useCharge(props: CobroProps, tenders: Tenders, closing: ClosingChoices, yape: YapeConfirmation) {
   const submitting = ref(false);
   const waiting = computed(() => submitting.value || props.busy === true);
   /** Why the last attempt charged nothing. It goes with its cause. */
   const problem = ref('');
   const findProblem = () => tenders.problem() ?? (yape.isPending ? 'Confirma el yapeo recibido antes de cobrar.' : '');
-  watch(findProblem, (now) => {
+  watch([findProblem, () => tenders.paid], ([now]) => {
     if (now !== problem.value) problem.value = '';
   });
 
@@ -27,23 +27,29 @@ export function useCharge(props: CobroProps, tenders: Tenders, closing: ClosingC
     problem.value = findProblem();
     const payment = tenders.payment(yape.stamp);
     if (problem.value || !payment) return undefined;
+    if (tenders.change.isNew) {
+      // The finger was on its way before anybody could read the new total.
+      tenders.change.takeNote();
+      problem.value = 'El total cambió mientras cobrabas. Si está bien así, cobra otra vez.';
+      return undefined;
+    }
 
     const { onAccount, tally } = tenders;
-    const before = props.balance;
+    const { balance } = props;
     submitting.value = true;
     try {
       const charged = await yape.whilePaying(async () => {
         await closing.learned;
-        await props.onPay({ ...payment, ...closing.options(onAccount) });
-        await nextTick();
-        return props.balance < before;
+        return props.onPay({ ...payment, ...closing.options(onAccount) }, balance);
       });
       if (!charged) return undefined;
+      await nextTick();
     } finally {
       submitting.value = false;
     }
-    // The amounts already stand for what is left to pay: the change is that of this charge.
-    if (props.balance <= 0) return { sale: 'paid', change: tally.state === 'change' ? tally.difference : 0 };
+    // From here on the amounts stand for what is left to pay.
+    tenders.startOver();
+    if (props.paid) return { sale: 'paid', change: tally.state === 'change' ? tally.difference : 0 };
     return onAccount ? { sale: 'parked' } : undefined;
   }
 

@@ -10,6 +10,7 @@ import { useMoney } from '../../../composables/useMoney';
 import { usePos } from '../../../stores/pos-store';
 import type { CobroProps } from './cobro-props';
 import { asOnePayment, cappedNonCash, regulatedCash, tenderedIn, withoutChange } from './tender-split';
+import { useChangedTotal } from './useChangedTotal';
 
 /** Less than this is no difference. */
 const TOLERANCE = 0.001;
@@ -29,12 +30,15 @@ export function useTenders(props: CobroProps) {
   const references = ref<Record<string, string>>({});
   /** Cash that the cashier typed is what the customer handed over: it is not adjusted any more. */
   let cashTyped = false;
+  /** Somebody has typed here, or moved the amount. */
+  let isTouched = false;
   /** The method to which the whole amount was moved, without anybody typing it. */
   let movedTo = '';
   /** The one that somebody chose for it. The arrow keys only pass by: then it is the cash. */
   let chosen = '';
   /** Somebody went on scanning: that product isn't in the sale. Whoever types on after that leaves it out. */
   const scanned = ref(false);
+  const change = useChangedTotal(props);
 
   const amountOf = ({ code }: PaymentMethod) => tenderedIn(amounts.value[code]);
   const holders = computed(() => tenders.value.filter((tender) => amountOf(tender) > 0));
@@ -74,7 +78,9 @@ export function useTenders(props: CobroProps) {
   );
   const paid = computed(() => roundMoney(tendered.value + creditApplied.value));
   const missing = computed(() => paid.value + TOLERANCE < props.balance);
-  const onAccount = computed(() => props.allowPartial === true && paid.value > 0 && missing.value);
+  /** Money that paid everything until the total rose is no advance. */
+  const fellShort = computed(() => props.balance > change.typedFor && paid.value + TOLERANCE >= change.typedFor);
+  const onAccount = computed(() => props.allowPartial === true && paid.value > 0 && missing.value && !fellShort.value);
   const tally = computed(() => {
     const isMore = paid.value - props.balance > TOLERANCE;
     const state = missing.value ? 'short' : isMore ? 'change' : 'exact';
@@ -82,17 +88,26 @@ export function useTenders(props: CobroProps) {
   });
 
   /** Most customers pay everything in cash. */
-  function reset() {
+  function payAllInCash() {
     const target = cash.value ?? tenders.value[0];
     amounts.value = target && due.value > 0 ? { [target.code]: String(due.value) } : {};
+  }
+
+  function startOver() {
+    payAllInCash();
     references.value = {};
     cashTyped = false;
     movedTo = '';
     chosen = '';
     scanned.value = false;
+    isTouched = false;
+    change.startOver();
   }
+  startOver();
+  watch([usesCredit, voucher], startOver);
+  // What somebody typed stays, whatever comes in meanwhile.
   const codes = computed(() => props.methods.map(({ code }) => code).join());
-  watch([() => props.balance, codes, availableCredit, usesCredit], reset, { immediate: true });
+  watch([() => props.balance, codes, availableCredit], () => isTouched || payAllInCash());
 
   /** What the other methods leave. */
   const restForCash = () => regulatedCash(tenders.value, amounts.value, props.balance, creditToUse.value);
@@ -101,7 +116,16 @@ export function useTenders(props: CobroProps) {
     if (cash.value && !cashTyped) amounts.value[cash.value.code] = restForCash();
   }
 
+  /** A number begun now is meant for the new total; the rest of one that was half typed when it changed is not. */
+  function takeNoteOf(text: string, before = '') {
+    // An operation number tells that this money has been taken already.
+    if (change.typedFor !== props.balance && references.value[movedTo]?.trim()) movedTo = '';
+    if (!before || !text.startsWith(before)) change.typeAnew();
+  }
+
   function type({ code, kind }: PaymentMethod, text: string) {
+    takeNoteOf(text, amounts.value[code]);
+    isTouched = true;
     amounts.value[code] = text;
     scanned.value = false;
     if (movedTo === code) movedTo = '';
@@ -121,6 +145,7 @@ export function useTenders(props: CobroProps) {
   }
 
   function typeReference({ code }: PaymentMethod, text: string) {
+    isTouched = true;
     references.value[code] = text;
     scanned.value = false;
   }
@@ -138,6 +163,8 @@ export function useTenders(props: CobroProps) {
     keepNumbered(holder.code);
     if (by === 'touch' || entered.kind === 'cash') chosen = entered.code;
     if (holder.code === entered.code) return;
+    isTouched = true;
+    change.typeAnew();
     amounts.value = { [entered.code]: due.value.toFixed(2) };
     if (by === 'touch') references.value = {};
     cashTyped = false;
@@ -150,7 +177,8 @@ export function useTenders(props: CobroProps) {
       return 'Se escaneó un producto mientras se cobraba. Vuelve a la venta para agregarlo.';
     }
     if (paid.value <= 0) return 'Ingresa el monto a cobrar.';
-    return missing.value && !props.allowPartial ? `Falta ${format(tally.value.difference)}.` : undefined;
+    if (props.balance <= 0) return 'Ahora no queda nada por cobrar: vuelve a la venta.';
+    return missing.value && !onAccount.value ? `Falta ${format(tally.value.difference)}.` : undefined;
   }
 
   /** The amounts are right, and one of them still wants its operation number. */
@@ -185,6 +213,7 @@ export function useTenders(props: CobroProps) {
     ...{ tenders, amounts, references, needingReference, withoutReference, amountOf, type, typeReference, moveHere },
     ...{ usesCredit, availableCredit, creditApplied, voucher, voucherText, voucherError, applyVoucher },
     ...{ scanned, scannedAsReference, paid, missing, onAccount, tally, lacksReference, problem, payment },
+    ...{ change, startOver },
   });
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { effectScope } from 'vue';
+import { effectScope, nextTick } from 'vue';
 import { useAction } from '../../../composables/useAction';
 import { applyTenantConfig } from '../../../composables/useTenantConfig';
 import { openTestWindow } from '../../../stores/testing';
@@ -72,6 +72,22 @@ it('sends what changed and the money alone, once', async () => {
   expect(sent).toMatchObject([{ pago: { methodCode: 'cash', amount: 10 } }]);
   expect(JSON.stringify(sent)).not.toMatch(/sinComprobante|layawayDays|origen|priceLocked/);
   expect([await correction.pagar(request), sent.length]).toEqual([false, 1]);
+});
+
+it.each([
+  ['the customer gets money back instead', 8, 2, false],
+  ['more goes back', 2, 1, false],
+  ['the customer pays less', 12, 11, true],
+])('closes the dialog where a price changed and a key on its way could mean something else: %s', async (...row) => {
+  const [, before, now, stays] = row;
+  const cart = (unitPrice: number) => [
+    { ...sold, quantity: 1 },
+    { ...added, quantity: 1, unitPrice },
+  ];
+  const { draft, error } = open(cart(before));
+  draft.cart = cart(now);
+  await nextTick();
+  expect([draft.cobroOpen, error.value === '']).toEqual([stays, stays]);
 });
 
 it('hands out only a voucher that still has money on it', async () => {

@@ -1,4 +1,4 @@
-import { computed, proxyRefs, shallowRef } from 'vue';
+import { computed, proxyRefs, shallowRef, watch } from 'vue';
 import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
 import { roundMoney } from '../../../../core/domain/rounding';
 import { cartTotal } from '../../../../core/domain/sales/cart-pricing';
@@ -53,6 +53,14 @@ export function useCorreccionVenta({ draft, pricing, action }: CorrectionContext
   const diferencia = computed(() => {
     if (hecha.value) return hecha.value.diferencia;
     return draft.correccion ? roundMoney(dif.value.agregado - dif.value.quitado) : 0;
+  });
+
+  // The payment dialog tells by itself of another total. Where money would go back instead, or more of it, a key that was
+  // on its way must not say yes.
+  watch([diferencia, () => draft.cobroOpen], ([now, isOpen], [before, wasOpen]) => {
+    if (now === before || !isOpen || !wasOpen || hecha.value || action.busy.value || Math.min(now, before) > 0) return;
+    draft.cobroOpen = false;
+    action.error.value = 'La diferencia cambió mientras la cerrabas: revísala y vuelve a cobrar.';
   });
 
   async function corregir(settlement: Pick<CorregirVentaCommand, 'pago' | 'sobrante'>) {

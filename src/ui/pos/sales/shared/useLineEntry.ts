@@ -80,6 +80,9 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
   const serialList = computed(() => splitSerials(typed.serials));
   const subtotal = computed(() => {
     if (typed.byAmount) return roundMoney(amountIn(typed.amount));
+    const { lineAmount, cappedUnits } = offer.value;
+    const promised = lineAmount ?? cappedUnits?.lineAmount;
+    if (promised !== undefined && typed.price === undefined && !bySerial.value) return promised;
     return roundMoney(unitPrice.value * (bySerial.value ? serialList.value.length : quantity.value));
   });
 

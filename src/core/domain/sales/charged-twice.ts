@@ -1,0 +1,57 @@
+import type { FiscalDocument } from '../../types/fiscal';
+import type { SaleReadModel } from '../../types/sales';
+import { formatFiscalNumber } from '../document-numbers';
+import { compareText } from '../text';
+import { deliveryStatusOf, paidSoFar } from './sale-model';
+
+/*
+ * Two tills may charge one held sale, or finish one layaway, while they can't see each other. The money of both was
+ * taken, both documents were issued, and what left, left.
+ */
+
+interface Documents<Document = FiscalDocument> {
+  fiscal?: Document;
+  otherFiscal?: Document[];
+}
+
+/** The boletas or facturas of a sale; nearly always one. */
+export const documentsOf = <Document>({ fiscal, otherFiscal = [] }: Documents<Document>): Document[] =>
+  fiscal ? [fiscal, ...otherFiscal] : [...otherFiscal];
+
+const sameNumber = (one: FiscalDocument) => (other: FiscalDocument) =>
+  formatFiscalNumber(one) === formatFiscalNumber(other);
+
+/** The invoicing service answers once; a till that hasn't heard it still tells that the document waits. */
+export const keepAnswer = (known: FiscalDocument | undefined, told: FiscalDocument | undefined) =>
+  !told || (told.status === 'pending' && known && sameNumber(told)(known)) ? (known ?? told) : told;
+
+/** The sale's documents after a payment of which another till tells. */
+export function afterCharge(known: SaleReadModel | null, told: SaleReadModel, merged: SaleReadModel): Documents {
+  const document = keepAnswer(known?.fiscal, merged.fiscal);
+  if (!known || paidSoFar(merged) <= merged.totals.total) return document ? { fiscal: document } : {};
+  const issued = documentsOf(known);
+  for (const one of documentsOf(told)) {
+    const place = issued.findIndex(sameNumber(one));
+    if (place < 0) issued.push(one);
+    else issued[place] = keepAnswer(issued[place], one) ?? one;
+  }
+  const [fiscal, ...otherFiscal] = issued.sort((one, other) =>
+    compareText(formatFiscalNumber(one), formatFiscalNumber(other)),
+  );
+  return { ...(fiscal && { fiscal }), ...(otherFiscal.length > 0 && { otherFiscal }) };
+}
+
+/** What the invoicing service says of one of the sale's documents. */
+export function withFiscal<Sale extends Documents>(sale: Sale, fiscal: FiscalDocument): Sale {
+  const isOther = sale.otherFiscal?.some(sameNumber(fiscal));
+  if (!isOther) return { ...sale, fiscal };
+  return { ...sale, otherFiscal: sale.otherFiscal?.map((one) => (sameNumber(fiscal)(one) ? fiscal : one)) };
+}
+
+const HANDED_OVER = { pending: 0, partial: 1, delivered: 2 };
+
+/** One of the two may have handed the goods over, and the other promised them for later. */
+export const isFurtherDelivered = (known: SaleReadModel, told: SaleReadModel) =>
+  known.status === 'paid' &&
+  told.status === 'paid' &&
+  HANDED_OVER[deliveryStatusOf(known)] > HANDED_OVER[deliveryStatusOf(told)];

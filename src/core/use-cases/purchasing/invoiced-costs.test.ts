@@ -1,0 +1,104 @@
+import { beforeEach, expect, it } from 'vitest';
+import { openTestTill, sell, stockProduct, units } from '../../testing/selling';
+import { createTestShop, type TestShop } from '../../testing/shop';
+import type { ProductReadModel } from '../../types/products';
+import type { ReceivedLineInput } from '../../types/purchases';
+import type { CreateSupplierInvoice } from '../../types/supplier-invoices';
+import { getProfitability } from '../reports/profitability';
+import { createSupplier } from '../restock/suppliers';
+import { voidSale } from '../sales/void-sale';
+import { getProductLedger } from '../stock/inventory-views';
+import { updateReceivedPurchaseItemCost } from './reception-corrections';
+import { recordIncompleteReceipt } from './receptions';
+import { cancelSupplierInvoice, createSupplierInvoice } from './supplier-invoices';
+
+/* Ten yogurts come before their price is known, and some are sold at 23.60 before or after their invoice. */
+
+let shop: TestShop;
+let who: ReturnType<TestShop['as']> & { terminalSeries: string };
+let supplierId: string;
+let papers = 0;
+
+beforeEach(async () => {
+  shop = await createTestShop();
+  await openTestTill(shop);
+  who = { ...shop.as('supervisor'), terminalSeries: '01' };
+  ({ supplierId } = await createSupplier(shop, { ...who, name: 'Lima' }));
+});
+
+async function receive(kind: Partial<ProductReadModel> = {}, traces: Partial<ReceivedLineInput> = {}) {
+  await stockProduct(shop, 'yogur', 0, kind);
+  const lines = [{ productId: 'yogur', quantity: 10, unitCost: 0, ...traces }];
+  const goods = { supplierId, supplierName: 'Lima', locationId: 'tienda', lines };
+  return (await recordIncompleteReceipt(shop, { ...who, ...goods })).purchaseId;
+}
+
+/** Without IGV. */
+const invoice = (purchaseId: string, unitPrice: number, totals: Partial<CreateSupplierInvoice['totals']> = {}) => {
+  const line = { productId: 'yogur', sku: 'yogur', name: 'yogur', quantity: 10, unitPrice, taxRate: 0.18 };
+  return createSupplierInvoice(shop, {
+    ...{ ...who, supplierId, receiptIds: [purchaseId], lines: [{ ...line, lineTotal: 10 * unitPrice }] },
+    ...{ serie: 'F001', correlativo: String(++papers), issueDate: '2026-03-01', paymentTerms: 'credit' },
+    totals: { subtotal: 10 * unitPrice, taxTotal: 0, total: 10 * unitPrice, ...totals },
+  });
+};
+
+const sellYogurts = (quantity: number, serialNumbers?: string[]) =>
+  sell(shop, [units('yogur', quantity, { unitPrice: 23.6, serialNumbers })]);
+
+async function figures() {
+  const { grossProfit, cost, costAdjustment } = (await getProfitability(shop, 'shop')).summary;
+  const { rows } = await getProductLedger(shop, 'shop', 'yogur');
+  return { grossProfit, sold: cost + costAdjustment, stock: rows[0]?.balanceValue };
+}
+
+const SERIALS = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '10'];
+
+it.each<[string, Partial<ProductReadModel>, Partial<ReceivedLineInput>, string[]?]>([
+  ['nothing', {}, {}],
+  ['a lot', { trackingMode: 'lot' }, { lotCode: 'L1' }],
+  ['an expiry', { esPerecedero: true }, { expiresAt: '2099-01-01' }],
+  ['serials', { trackingMode: 'serial' }, { serialNumbers: SERIALS }, SERIALS.slice(0, 5)],
+])('goods told apart by %s cost what their invoice says, with its freight', async (_, kind, traces, sold) => {
+  const purchaseId = await receive(kind, traces);
+  await sellYogurts(5, sold);
+  expect(await figures()).toEqual({ grossProfit: 100, sold: 0, stock: 0 });
+  // 3.00 each, and 0.50 of freight.
+  await invoice(purchaseId, 3, { additionalCost: 5 });
+  expect(await figures()).toEqual({ grossProfit: 82.5, sold: 17.5, stock: 17.5 });
+});
+
+it('the cost of goods with a lot is edited by nobody', async () => {
+  const purchaseId = await receive({ trackingMode: 'lot' }, { lotCode: 'L1' });
+  const edit = { ...who, purchaseId, lineIndex: 0, newUnitCost: 3, newTaxRate: 0.18 };
+  await expect(updateReceivedPurchaseItemCost(shop, edit)).rejects.toThrow('no se corrige editando el costo');
+});
+
+it('a price that was mistyped is put right by the invoice entered again, also for goods sold and goods brought back', async () => {
+  const purchaseId = await receive();
+  const { saleId: voidedBefore } = await sellYogurts(1);
+  const { invoiceId } = await invoice(purchaseId, 120);
+  await sellYogurts(2);
+  const { saleId: voidedAfter } = await sellYogurts(3);
+  for (const saleId of [voidedBefore, voidedAfter]) await voidSale(shop, { ...who, saleId, reason: 'Se arrepintió' });
+  expect(await figures()).toEqual({ grossProfit: -200, sold: 240, stock: 960 });
+
+  await cancelSupplierInvoice(shop, { ...who, invoiceId, reason: 'Mal digitada' });
+  await invoice(purchaseId, 12);
+  expect(await figures()).toEqual({ grossProfit: 16, sold: 24, stock: 96 });
+  await sellYogurts(8);
+  expect(await figures()).toEqual({ grossProfit: 80, sold: 120, stock: 0 });
+});
+
+it('of two invoices the later holds, though a till’s clock is behind, and the books keep the day of the first', async () => {
+  const purchaseId = await receive();
+  await sellYogurts(2);
+  const { invoiceId } = await invoice(purchaseId, 120);
+  const [first] = await shop.readModelStore.listCostVariances('shop');
+  await cancelSupplierInvoice(shop, { ...who, invoiceId, reason: 'Mal digitada' });
+  shop.clock = { nowISO: () => '2026-01-01T12:00:00.000Z' };
+  await invoice(purchaseId, 12);
+  expect(await shop.readModelStore.listCostVariances('shop')).toMatchObject([
+    { varianceAmount: 24, createdAt: first?.createdAt },
+  ]);
+});
