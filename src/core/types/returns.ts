@@ -101,6 +101,8 @@ export interface LineaDevolvibleView {
   trackingMode: TrackingMode;
   lotes: { lotCode?: string; expiresAt?: string; disponible: number }[];
   series: string[];
+  /** Weighed or measured out: it comes back in parts of a unit too, also where the scale showed a whole number. */
+  inParts?: true;
 }
 
 export interface ReturnsReportGroup {

@@ -1,5 +1,7 @@
 import type { MethodAmount } from '../../types/cash';
 import type { ReturnReasonCode } from '../../types/returns';
+import type { PaymentMethod } from '../../types/tenant-config';
+import { hasShiftBalance } from '../cash/cash-sessions';
 import { roundMoney } from '../rounding';
 import { STORE_CREDIT_METHOD } from './store-credit';
 
@@ -41,6 +43,12 @@ export function withinDebt(
   }
   return [...amounts].flatMap(([methodCode, amount]) => (amount > 0 ? { methodCode, amount } : []));
 }
+
+/** The money that leaves the till's open shift. */
+export const refundsOfShift = (refunds: readonly MethodAmount[], methods: readonly PaymentMethod[]) =>
+  refunds.filter(({ methodCode }) => methods.some((method) => method.code === methodCode && hasShiftBalance(method)));
+
+export const NO_SHIFT_TO_REFUND_FROM = 'Para devolver por un medio del turno hay que abrir la caja primero.';
 
 /** What the shop's rules keep of the credit, by the reasons for which the goods come back. */
 export const cargoPorReposicion = (

@@ -1,8 +1,11 @@
 import type { MethodAmount } from '../../types/cash';
 import type { ReturnLineInput, ReturnReasonCode, SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
-import type { SaleLine } from '../../types/sales';
+import type { SaleLine, SaleReadModel } from '../../types/sales';
+import type { TenantConfig } from '../../types/tenant-config';
+import { DAY_MS } from '../calendar';
 import { roundMoney, roundQuantity } from '../rounding';
 import { baseQuantityOf } from '../sales/line-quantities';
+import { deliveryStatusOf } from '../sales/sale-model';
 
 /** Why goods come back, and whether they then usually go to the damaged ones. */
 export const RETURN_REASONS: Readonly<Record<ReturnReasonCode, { label: string; damaged: boolean }>> = {
@@ -24,6 +27,13 @@ export function motivoDelDocumento(lines: readonly Pick<SaleReturnLine, 'reasonC
   const [first] = lines;
   return lines.every(({ reasonCode }) => reasonCode === first?.reasonCode) ? first?.reasonCode : undefined;
 }
+
+/** How much of what was `sold` on a line the customer has been handed; both in one unit. */
+export const collectedOf = (
+  sale: Pick<SaleReadModel, 'deliveryStatus'>,
+  { deliveredQuantity }: Pick<SaleLine, 'deliveredQuantity'>,
+  sold: number,
+) => deliveredQuantity ?? (deliveryStatusOf(sale) === 'delivered' ? sold : 0);
 
 /** What was returned so far of each line of a sale, in its unit. */
 export function returnedByLine(returns: readonly Pick<SaleReturnReadModel, 'items'>[]): Map<number, number> {
@@ -74,4 +84,18 @@ export function returnedLine(
     restocked: restock !== false,
     ...(reasonCode && { reasonCode }),
   };
+}
+
+type Limits = Partial<Pick<TenantConfig, 'returnWindowDays' | 'returnApprovalThreshold'>>;
+
+/** Why only an administrator may still take a sale back. */
+export function tooLateToReturn(soldAt: string, now: number, { returnWindowDays: days = 0 }: Limits) {
+  if (days <= 0 || !((now - Date.parse(soldAt)) / DAY_MS > days)) return undefined;
+  return `El plazo de devolución (${days} días) venció — un administrador puede autorizarla.`;
+}
+
+/** Why only an administrator may give so much back. */
+export function tooMuchToReturn(credit: number, { returnApprovalThreshold: threshold = 0 }: Limits) {
+  if (threshold <= 0 || credit <= threshold) return undefined;
+  return `La devolución (${credit.toFixed(2)}) supera el umbral de aprobación (${threshold.toFixed(2)}) — requiere autorización de un administrador.`;
 }

@@ -5,7 +5,7 @@ import {
   repartirDevolucion,
   seriesDeLaLinea,
 } from '../../domain/documents/return-layers';
-import { returnedByLine, returnedLine } from '../../domain/documents/sale-returns';
+import { collectedOf, returnedByLine, returnedLine } from '../../domain/documents/sale-returns';
 import { esLineaDeServicio } from '../../domain/documents/service-lines';
 import { DomainError } from '../../domain/domain-error';
 import { roundQuantity } from '../../domain/rounding';
@@ -131,7 +131,7 @@ async function damagedLocationOf(core: CoreContext, { actor, terminalId }: Devol
 
 async function assertReturnable(
   core: CoreContext,
-  { deliveryStatus }: SaleReadModel,
+  sale: SaleReadModel,
   line: SaleLine,
   { saleLineIndex, quantity }: ReturnLineInput,
   returned: number,
@@ -141,8 +141,7 @@ async function assertReturnable(
   if (product?.returnable === false) {
     throw new DomainError(`"${line.name}" no admite devolución (venta final).`);
   }
-  const waits = deliveryStatus === 'pending' || deliveryStatus === 'partial';
-  if ((line.deliveredQuantity ?? (waits ? 0 : line.baseQuantity)) <= 0) {
+  if (collectedOf(sale, line, line.baseQuantity) <= 0) {
     throw new DomainError(`"${line.name}" todavía no se entregó: no se puede devolver lo que sigue en el almacén.`);
   }
   const remaining = roundQuantity(line.quantity - returned);
@@ -166,17 +165,18 @@ export async function listarLineasDevolvibles(
     await Promise.all(returns.map(({ returnId }) => store.listStockMovementsBySource(tenantId, returnId)))
   ).flat();
   return Promise.all(
-    sale.items.map(async ({ productId }, saleLineIndex): Promise<LineaDevolvibleView> => {
+    sale.items.map(async ({ productId, unitCode }, saleLineIndex): Promise<LineaDevolvibleView> => {
       const product = await store.getProductById(productId);
       const trackingMode = product?.trackingMode ?? 'none';
+      const isLoose = unitCode === product?.baseUnitCode && product.saleQuantityStep < 1;
+      const line = { saleLineIndex, trackingMode, ...(isLoose && { inParts: true as const }) };
       if (trackingMode === 'none' && !product?.esPerecedero) {
-        return { saleLineIndex, trackingMode, lotes: [], series: [] };
+        return { ...line, lotes: [], series: [] };
       }
       const out = capasDeSalida(exitsOf(saleLineIndex));
       const returned = capasDeSalida(back.filter(({ type }) => type === 'in').filter(ofLine(saleLineIndex)));
       return {
-        saleLineIndex,
-        trackingMode,
+        ...line,
         lotes: lotesDeLaLinea(out, returned),
         series: trackingMode === 'serial' ? seriesDeLaLinea(out, returned) : [],
       };

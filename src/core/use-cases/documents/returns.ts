@@ -1,7 +1,6 @@
-import { DAY_MS } from '../../domain/calendar';
 import { returnReference } from '../../domain/cash/cash-ledger';
-import { hasShiftBalance } from '../../domain/cash/cash-sessions';
-import { motivoDelDocumento, refundsOf } from '../../domain/documents/sale-returns';
+import { NO_SHIFT_TO_REFUND_FROM, refundsOfShift } from '../../domain/documents/refund-split';
+import { motivoDelDocumento, refundsOf, tooLateToReturn, tooMuchToReturn } from '../../domain/documents/sale-returns';
 import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole, roleAtLeast } from '../../domain/roles';
@@ -39,13 +38,13 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
     const sale = await findSale(core, actor, saleId);
     if (sale.status !== 'paid') throw new DomainError('Solo se devuelve una venta cobrada.');
     const config = await core.tenantConfigStore.getByTenantId(tenantId);
-    assertWithinWindow(core, actor, sale, config);
+    assertFor(actor, tooLateToReturn(sale.createdAt, Date.parse(core.clock.nowISO()), config ?? {}));
     await lockSale(core, actor, saleId);
 
     const returnId = core.idGenerator.nextId();
     const { items, entries } = await takeGoodsBack(core, command, sale, config, returnId);
     const totals = totalsOf(items);
-    assertApproved(actor, totals.total, config);
+    assertFor(actor, tooMuchToReturn(totals.total, config ?? {}));
     const refunds = refundsToHandOut(command, totals.total);
     for (const { methodCode } of refunds) assertRefundMethod(methodCode, sale, config);
     const restockCost = roundQuantity(
@@ -117,20 +116,8 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
   });
 }
 
-function assertWithinWindow(core: CoreContext, actor: Actor, { createdAt }: SaleReadModel, config: Config) {
-  const days = config?.returnWindowDays ?? 0;
-  if (days <= 0 || roleAtLeast(actor, 'admin')) return;
-  if ((Date.parse(core.clock.nowISO()) - Date.parse(createdAt)) / DAY_MS > days) {
-    throw new DomainError(`El plazo de devolución (${days} días) venció — un administrador puede autorizarla.`);
-  }
-}
-
-function assertApproved(actor: Actor, total: number, config: Config) {
-  const threshold = config?.returnApprovalThreshold ?? 0;
-  if (threshold <= 0 || total <= threshold || roleAtLeast(actor, 'admin')) return;
-  throw new DomainError(
-    `La devolución (${total.toFixed(2)}) supera el umbral de aprobación (${threshold.toFixed(2)}) — requiere autorización de un administrador.`,
-  );
+function assertFor(actor: Actor, refusal: string | undefined) {
+  if (refusal && !roleAtLeast(actor, 'admin')) throw new DomainError(refusal);
 }
 
 /** How the customer gets the credit; what a declared fee doesn't keep is handed out to the cent. */
@@ -179,11 +166,10 @@ async function refundsFromTill(
   reason: string,
 ) {
   const { actor, terminalId } = command;
-  const ofShift = new Set(config?.paymentMethods.filter(hasShiftBalance).map(({ code }) => code));
-  const paidOut = isInvoicingOnly(config) ? [] : refunds.filter(({ methodCode }) => ofShift.has(methodCode));
+  const paidOut = isInvoicingOnly(config) ? [] : refundsOfShift(refunds, config?.paymentMethods ?? []);
   if (paidOut.length === 0) return [];
   const session = await core.readModelStore.findOpenCashSessionByTerminal(actor.tenantId, terminalId);
-  if (!session) throw new DomainError('Para devolver por un medio del turno hay que abrir la caja primero.');
+  if (!session) throw new DomainError(NO_SHIFT_TO_REFUND_FROM);
   return paidOut.map(({ methodCode, amount }) =>
     buildCashMovement(core, command, session.sessionId, { type: 'out', amount, reason, methodCode }),
   );

@@ -3,10 +3,10 @@ import { prompt } from '../../composables/usePrompt';
 import type { Cart, CartLine } from './sale-draft';
 
 async function typedSerials({ name, quantity }: CartLine): Promise<string[]> {
-  const serials = quantity === 1 ? 'serie' : `${quantity} series`;
+  const serials = quantity === 1 ? 'su serie' : `sus ${quantity} series, separadas por espacio o coma`;
   const text = await prompt({
     title: `Series de ${name}`,
-    message: `La cotización dice ${quantity}. Escribe o escanea sus ${serials}, separadas por espacio o coma.`,
+    message: `La cotización dice ${quantity}. Escribe o escanea ${serials}.`,
     placeholder: 'p. ej. SN123 SN124',
     codes: 'list',
     confirmLabel: 'Usar estas series',

@@ -58,6 +58,8 @@ export interface CorreccionDeVenta {
   conComprobante: boolean;
   /** It has a registered customer. */
   conCliente: boolean;
+  /** The customer hasn't collected everything, and what is still in the warehouse can't come back. */
+  porEntregar: boolean;
   /** The methods that it was paid with, store credit and credit aside. */
   mediosCobrados: string[];
 }

@@ -501,6 +501,15 @@ it('corrects what is left of a paid sale, line by line', async () => {
   expect(tabs.tabs.map(({ id }) => id)).not.toContain(sale.tabId);
 });
 
+it('knows before anything is taken off a sale that its customer has still to collect', async () => {
+  const counter = await openSale();
+  put(counter, 3);
+  await counter.checkout();
+  await counter.pay({ ...cash(30), entregaDiferida: true });
+  const sale = await openSale({ corregirSaleId: (await lastSale())?.saleId });
+  expect(sale.draft.correccion?.porEntregar).toBe(true);
+});
+
 it.each<[string, Partial<PromotionReadModel>, number, string | undefined, string | undefined]>([
   ['at their usual prices', { active: false }, 1, 'S/ 20.00', 'ahorra S/ 2.00'],
   ['one of them on offer', { value: 10 }, 1, 'S/ 19.00', 'ahorra S/ 1.00'],

@@ -1,5 +1,5 @@
 import { watch } from 'vue';
-import { balanceOf } from '../../../core/domain/sales/sale-model';
+import { balanceOf, isPendingDelivery } from '../../../core/domain/sales/sale-model';
 import type { SaleReceipt } from '../../../core/types/receipts';
 import type { OccasionalCustomer, SaleLineInput, SaleReadModel } from '../../../core/types/sales';
 import { useCustomerDirectory } from '../../composables/customer-directory';
@@ -261,6 +261,7 @@ export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabDat
         })),
         conComprobante: receipt.fiscal !== undefined,
         conCliente: receipt.customerId !== undefined,
+        porEntregar: isPendingDelivery(receipt),
         mediosCobrados: [...methods].filter((code) => code !== 'store_credit' && !onCredit.has(code)),
       };
       const buyer = await buyerOf(receipt.customerId);

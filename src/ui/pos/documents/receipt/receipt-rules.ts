@@ -18,7 +18,7 @@ const daysOld = (date: string, now: number) => (now - Date.parse(date)) / DAY_MS
 const isPaidSale = (receipt: ReceiptDetail): receipt is SaleReceipt =>
   receipt.kind === 'venta' && receipt.status === 'paid';
 
-/** What the customer still holds of a line. */
+/** What of a line hasn't come back, collected or not. */
 export const returnable = ({ quantity, returnedQuantity = 0 }: SaleReceipt['lines'][number]) =>
   roundQuantity(quantity - returnedQuantity);
 

@@ -1,8 +1,7 @@
-import { creditOf, RETURN_REASONS } from '../../../../core/domain/documents/sale-returns';
+import { collectedOf, creditOf, RETURN_REASONS } from '../../../../core/domain/documents/sale-returns';
 import { roundQuantity, sumMoney } from '../../../../core/domain/rounding';
 import type { SaleReceipt, SaleReceiptLine } from '../../../../core/types/receipts';
 import type { LineaDevolvibleView, ReturnLineInput, ReturnReasonCode } from '../../../../core/types/returns';
-import { returnable } from '../receipt/receipt-rules';
 
 /** Units of one line that come back for one reason and go to one place. */
 export interface Porcion {
@@ -21,8 +20,12 @@ export interface Porcion {
 export interface LineaDevolvible {
   saleLineIndex: number;
   sold: SaleReceiptLine;
-  /** What is left to return. */
+  /** Still in the warehouse: it can't come back from there. */
+  owed: number;
+  /** What the customer has. */
   max: number;
+  /** Only what was sold, or collected, in parts of a unit, as cheese by weight, comes back in parts of a unit. */
+  inParts: boolean;
   lotes: LineaDevolvibleView['lotes'];
   /** Of devices, the ones that are still with the customer. */
   series: string[];
@@ -38,27 +41,30 @@ export const nuevaPorcion = (): Porcion => ({
 });
 
 export function returnableLines(
-  { lines }: Pick<SaleReceipt, 'lines'>,
+  sale: Pick<SaleReceipt, 'lines' | 'deliveryStatus'>,
   tracked: readonly LineaDevolvibleView[],
 ): LineaDevolvible[] {
-  return lines.flatMap((sold, saleLineIndex) => {
-    const max = returnable(sold);
+  return sale.lines.flatMap((sold, saleLineIndex) => {
+    const collected = collectedOf(sale, sold, sold.quantity);
+    const max = roundQuantity(collected - (sold.returnedQuantity ?? 0));
     if (max <= 0) return [];
-    const { lotes = [], series = [] } = tracked.find((row) => row.saleLineIndex === saleLineIndex) ?? {};
+    const {
+      lotes = [],
+      series = [],
+      inParts = ![sold.quantity, max].every(Number.isInteger),
+    } = tracked.find((row) => row.saleLineIndex === saleLineIndex) ?? {};
     const porcion = nuevaPorcion();
-    // There is nothing to choose between.
-    if (series.length === 1) porcion.serials = [...series];
-    return [{ saleLineIndex, sold, max, lotes, series, porciones: [porcion] }];
+    // Where nothing else was sold there is nothing to choose between.
+    if (series.length === 1 && sale.lines.length === 1 && sold.quantity === 1) porcion.serials = [...series];
+    const owed = roundQuantity(sold.quantity - collected);
+    return [{ saleLineIndex, sold, owed, max, inParts, lotes, series, porciones: [porcion] }];
   });
 }
-
-/** Only what was sold in parts of a unit, as cheese by weight, comes back in parts of a unit. */
-export const soldInParts = ({ sold }: LineaDevolvible) => !Number.isInteger(sold.quantity);
 
 export function quantityOf(line: LineaDevolvible, { quantity, serials }: Porcion) {
   if (line.series.length > 0) return serials.length;
   const typed = Math.max(0, Number(quantity) || 0);
-  return soldInParts(line) ? roundQuantity(typed) : Math.trunc(typed);
+  return line.inParts ? roundQuantity(typed) : Math.trunc(typed);
 }
 
 const sumQuantity = (line: LineaDevolvible, porciones: readonly Porcion[]) =>

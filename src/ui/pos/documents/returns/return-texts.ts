@@ -1,11 +1,14 @@
 import { refundsOf } from '../../../../core/domain/documents/sale-returns';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/sales/payment-methods';
+import { isPendingDelivery } from '../../../../core/domain/sales/sale-model';
 import type { MethodAmount } from '../../../../core/types/cash';
+import type { SaleReceipt } from '../../../../core/types/receipts';
 import type { SaleReturnListItem, SaleReturnListRow } from '../../../../core/types/sale-lists';
 import { momento } from '../../../composables/moments';
 import { paymentLook } from '../../../composables/payment-looks';
 import { usePos } from '../../../stores/pos-store';
+import { canVoid } from '../receipt/receipt-rules';
 import { returnReason } from '../receipt/receipt-texts';
 
 /**
@@ -55,4 +58,17 @@ export const dateAndTime = (instant: string) => momento(instant).replace(/\/\d\d
 export function someNames(names: readonly string[]) {
   const others = names.length - 2;
   return names.slice(0, 2).join(', ') + (others > 0 ? ` +${others}` : '');
+}
+
+/** What a return can't do for a customer who hasn't collected everything, told while there is still a choice. */
+export function uncollectedNotice(sale: SaleReceipt) {
+  if (!isPendingDelivery(sale)) return undefined;
+  const byVoiding = canVoid(sale, true);
+  const wayOut = byVoiding
+    ? 'Todo el dinero se devuelve únicamente con «Anular», en el recibo de la venta, y después de una devolución ya no se puede anular.'
+    : 'El resto se puede devolver cuando esté entregado.';
+  return {
+    byVoiding,
+    text: `Esta venta tiene productos por entregar: solo vuelve lo que el cliente ya recogió. ${wayOut}`,
+  };
 }

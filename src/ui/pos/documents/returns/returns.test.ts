@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_PAYMENT_METHODS } from '../../../../core/domain/sales/payment-methods';
 import { buildDefaultTenantConfig } from '../../../../core/domain/settings/tenant-config';
+import type { SaleReceipt, SaleReceiptLine } from '../../../../core/types/receipts';
 import type { ReturnableSale, SaleReturnListRow } from '../../../../core/types/sale-lists';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { openTestWindow } from '../../../stores/testing';
@@ -16,7 +17,7 @@ import {
   returnLineOf,
   roomFor,
 } from './return-portions';
-import { feeOf, reasonOf } from './return-texts';
+import { feeOf, reasonOf, uncollectedNotice } from './return-texts';
 import { filterReturns, listedReturn, noFilter } from './returns-list';
 import { everySale, findSales, searchableSale } from './sale-search';
 import { useRefund } from './useRefund';
@@ -47,6 +48,13 @@ test.each([
   expect([part?.quantity, part?.credit]).toEqual([quantity, credit]);
 });
 
+test('half a kilo comes back of two, where the goods are weighed', () => {
+  const [line] = returning([2, '0.5']);
+  if (!line) throw new Error('No line.');
+  expect(returnedPartOf([line])).toEqual([]);
+  expect(returnedPartOf([{ ...line, inParts: true }])).toMatchObject([{ quantity: 0.5, credit: 10 }]);
+});
+
 test('a line divided in two goes back for two reasons, never beyond what is left', () => {
   const lines = returning([5, '1']);
   const [line] = lines;
@@ -64,7 +72,7 @@ test('a line divided in two goes back for two reasons, never beyond what is left
   expect(refusalOf([])).toBe('Indica al menos una cantidad a devolver.');
 });
 
-test('devices come back by their serial numbers, each once; an only one is marked already', () => {
+test('devices come back by their serial numbers, each once; one that is all of the sale is marked already', () => {
   const lines = [aReceiptLine({ quantity: 2 }), aReceiptLine(), aReceiptLine({ returnedQuantity: 1 })];
   const tracked = (saleLineIndex: number, series: string[]) => ({
     saleLineIndex,
@@ -76,12 +84,45 @@ test('devices come back by their serial numbers, each once; an only one is marke
   const [first] = two?.porciones ?? [];
   if (!two || !one || !first) throw new Error('No line.');
   expect(others).toEqual([]);
+  expect(returnedPartOf([two, one])).toEqual([]);
+  for (const porcion of one.porciones) markSerial(one, porcion, 'C', true);
   const second = nuevaPorcion();
   two.porciones.push(second);
   markSerial(two, first, 'A', true);
   expect(freeSerials(two)).toEqual(['B']);
   markSerial(two, second, 'A', true);
   expect(returnedPartOf([two, one]).map((part) => returnLineOf(part).serialNumbers)).toEqual([['A'], ['C']]);
+  const alone = returnableLines({ lines: [aReceiptLine()] }, [tracked(0, ['D'])]);
+  expect(returnedPartOf(alone).map((part) => returnLineOf(part).serialNumbers)).toEqual([['D']]);
+});
+
+const rice = (fields: Partial<SaleReceiptLine>) => aReceiptLine({ quantity: 5, ...fields });
+test.each<[string, SaleReceipt['deliveryStatus'], Partial<SaleReceiptLine>, number | undefined]>([
+  ['handed over at the counter', undefined, {}, 5],
+  ['collected in part', 'partial', { deliveredQuantity: 2 }, 2],
+  ['collected in part, one of them back', 'partial', { deliveredQuantity: 2, returnedQuantity: 1 }, 1],
+  ['left in the warehouse while others went', 'partial', {}, undefined],
+  ['not collected', 'pending', {}, undefined],
+  ['collected in two parts', 'delivered', { deliveredQuantity: 5 }, 5],
+  ['weighed out in part', 'partial', { deliveredQuantity: 0.75 }, 0.75],
+])('of 5 %s the customer can bring back what they have', (_, deliveryStatus, fields, max) => {
+  const [line] = returnableLines({ lines: [rice(fields)], deliveryStatus }, []);
+  expect(line?.max).toBe(max);
+  // "Devolver todo"
+  for (const porcion of line?.porciones ?? []) porcion.quantity = line?.max ?? '';
+  expect(returnedPartOf(line ? [line] : [])[0]?.quantity).toBe(max);
+});
+
+test('who returns a part of what was collected hears first what can no longer be done then', () => {
+  const notice = (fields: Partial<SaleReceipt>) => uncollectedNotice(aSaleReceipt(fields));
+  const fiscal = { tipo: 'factura', status: 'accepted', serie: 'F001', numero: '1', emittedAt: '' } as const;
+  expect(notice({})).toBeUndefined();
+  expect(notice({ deliveryStatus: 'delivered' })).toBeUndefined();
+  expect(notice({ deliveryStatus: 'partial' })?.text).toMatch(/únicamente con «Anular».*ya no se puede anular/);
+  // These are never voided.
+  for (const fields of [{ fiscal }, { lines: [rice({ returnedQuantity: 1 })] }]) {
+    expect(notice({ deliveryStatus: 'partial', ...fields })?.text).toMatch(/cuando esté entregado/);
+  }
 });
 
 const paid = (cash: number, card: number) =>
@@ -140,6 +181,9 @@ test('an evening sale is found under the day that its row shows', () => {
   expect(find({ from: '2026-03-06' })).toEqual([]);
   expect(find({ text: ' lec-1 ', customer: 'walkin' })).toEqual(['V-3']);
   for (const text of ['B001-00000007', 'b001-7']) expect(find({ text })).toEqual(['V-3']);
+  const byBarcode = { ...everySale(), text: '7750001112223' };
+  expect(findSales(sales.map(searchableSale), byBarcode)).toEqual([]);
+  expect(findSales(sales.map(searchableSale), byBarcode, 'p')).toHaveLength(3);
 
   const row: SaleReturnListRow = {
     returnId: 'r',

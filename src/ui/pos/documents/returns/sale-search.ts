@@ -37,13 +37,15 @@ export function searchableSale(sale: ReturnableSale): SearchableSale {
 
 const SHOWN = 50;
 
-export function findSales(sales: readonly SearchableSale[], search: SaleSearch) {
+/** `scanned` is the product whose code the text is: without the receipt there are still the goods. */
+export function findSales(sales: readonly SearchableSale[], search: SaleSearch, scanned?: string) {
   const term = search.text.trim().toLowerCase();
   return sales
     .filter(({ sale, day, text }) => {
       const isNamed = !!(sale.customerName || sale.customerDoc);
       const isWanted = search.customer === 'all' || isNamed === (search.customer === 'named');
-      return isWanted && inDays(day, search) && text.includes(term);
+      const isMeant = text.includes(term) || sale.products.some(({ productId }) => productId === scanned);
+      return isWanted && inDays(day, search) && isMeant;
     })
     .slice(0, SHOWN)
     .map(({ sale }) => sale);

@@ -2,10 +2,17 @@ import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import { creditMethodCodes } from '../../../../core/domain/accounts/receivables';
 import { efectivoDelTurno } from '../../../../core/domain/cash/cash-breakdown';
 import { isCashMethod } from '../../../../core/domain/cash/cash-sessions';
-import { cargoPorReposicion, repartirReembolso, withinDebt } from '../../../../core/domain/documents/refund-split';
+import {
+  cargoPorReposicion,
+  refundsOfShift,
+  repartirReembolso,
+  withinDebt,
+} from '../../../../core/domain/documents/refund-split';
 import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-credit';
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
+import type { CashSessionReadModel } from '../../../../core/types/cash';
 import type { SaleReceipt } from '../../../../core/types/receipts';
+import { useOperationMode } from '../../../composables/useOperationMode';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { usePos } from '../../../stores/pos-store';
 import { useBlindCount } from '../../cash/useShift';
@@ -30,6 +37,7 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
   const pos = usePos();
   const { config } = useTenantConfig();
   const { labelOf } = useRefundLabels();
+  const { soloFacturacion } = useOperationMode();
 
   const isInDrawer = (methodCode: string) =>
     pos.paymentMethods.some((method) => method.code === methodCode && isCashMethod(method));
@@ -103,19 +111,22 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
   const blind = useBlindCount();
   /** Unknown while this till has no shift open, and to whoever counts the drawer blind. */
   const drawerCash = ref<number>();
+  /** Undefined until the till has been asked. */
+  const shiftIsOpen = ref<boolean>();
   async function readDrawer() {
-    drawerCash.value = undefined;
-    if (blind.value) return;
     try {
       const session = await pos.findOpenCashSession();
-      if (!session) return;
-      const ledger = await pos.getCashSessionLedger(session.sessionId);
-      const { openedAmounts, openedAmount = 0 } = session;
-      const inDrawers = openedAmounts?.filter(({ methodCode }) => isInDrawer(methodCode)).map(({ amount }) => amount);
-      drawerCash.value = efectivoDelTurno(ledger, inDrawers ? sumMoney(inDrawers) : openedAmount, isInDrawer);
+      shiftIsOpen.value = Boolean(session);
+      drawerCash.value = session && !blind.value ? await cashIn(session) : undefined;
     } catch (failure) {
+      drawerCash.value = undefined;
       console.error('[DevolucionDoc] drawer:', failure);
     }
+  }
+  async function cashIn({ sessionId, openedAmounts, openedAmount = 0 }: CashSessionReadModel) {
+    const ledger = await pos.getCashSessionLedger(sessionId);
+    const inDrawers = openedAmounts?.filter(({ methodCode }) => isInDrawer(methodCode)).map(({ amount }) => amount);
+    return efectivoDelTurno(ledger, inDrawers ? sumMoney(inDrawers) : openedAmount, isInDrawer);
   }
   const fromDrawer = computed(() =>
     sumMoney(refunds.value.filter(({ methodCode }) => isInDrawer(methodCode)).map(({ amount }) => amount)),
@@ -131,6 +142,12 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
     refunds,
     refunded,
     drawerCash,
+    lacksShift: computed(
+      () =>
+        shiftIsOpen.value === false &&
+        !soloFacturacion.value &&
+        refundsOfShift(refunds.value, pos.paymentMethods).length > 0,
+    ),
     /** The drawer doesn't hold what it should give. */
     drawerFallsShort: computed(() => drawerCash.value !== undefined && fromDrawer.value > drawerCash.value),
     /** Handed out beyond the credit; below zero: still to hand out; zero: the account closes. */

@@ -1,9 +1,13 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
+import { NO_SHIFT_TO_REFUND_FROM } from '../../../../core/domain/documents/refund-split';
+import { tooLateToReturn, tooMuchToReturn } from '../../../../core/domain/documents/sale-returns';
 import type { SaleReceipt } from '../../../../core/types/receipts';
 import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useMoney } from '../../../composables/useMoney';
 import { useReload } from '../../../composables/useReload';
+import { useTenantConfig } from '../../../composables/useTenantConfig';
+import { useIsAdmin } from '../../../composables/useWorkerRights';
 import { usePos } from '../../../stores/pos-store';
 import {
   type Devuelto,
@@ -25,6 +29,8 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
   const note = ref('');
   const { busy, error, run } = useAction();
   const { format } = useMoney();
+  const { config } = useTenantConfig();
+  const isAdmin = useIsAdmin();
 
   const { productsById } = useCatalogue();
   const isFinalSale = ({ sold }: LineaDevolvible) => productsById.value.get(sold.productId)?.returnable === false;
@@ -41,10 +47,11 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
       await refund.readDebt(receipt);
       lines.value = returnableLines(receipt, await pos.listReturnableLines(saleId));
       sale.value = receipt;
-      void refund.readDrawer();
     },
     { areas: [] },
   );
+  // Whoever was told to open the till first comes back with everything still typed.
+  useReload(refund.readDrawer, { areas: ['cash_session'] });
 
   const request = computed(() => {
     const { refunds, fee: restockingFee } = refund;
@@ -61,11 +68,16 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
 
   /** Why it can't be registered yet, or nothing. */
   const missing = computed(() => {
+    const tooLate = sale.value && tooLateToReturn(sale.value.date, Date.now(), config.value);
+    if (tooLate && !isAdmin.value) return tooLate;
     if (devuelto.value.length === 0) return 'Indica cuántas unidades se devuelven para calcular el crédito.';
     const { credit, surplus } = refund;
     if (credit === 0) return 'Lo elegido no costó nada: no hay crédito que devolver.';
     if (surplus > 0) return `El reembolso pasa del crédito: sobran ${format(surplus)}.`;
-    return surplus < 0 ? `Falta decir cómo se reembolsan ${format(-surplus)}.` : '';
+    if (surplus < 0) return `Falta decir cómo se reembolsan ${format(-surplus)}.`;
+    const tooMuch = tooMuchToReturn(credit, config.value);
+    if (tooMuch && !isAdmin.value) return tooMuch;
+    return refund.lacksShift ? NO_SHIFT_TO_REFUND_FROM : '';
   });
 
   async function submit() {

@@ -30,7 +30,8 @@ function open(cart: CartLine[], promotionLineAmount?: number) {
   const draft = newSaleDraft();
   const original = { saleLineIndex: 0, productId: 'p', unitCode: 'NIU', quantity: 2, unitPrice: 10 };
   draft.correccion = {
-    ...{ saleId: 'old', label: 'V-1', conComprobante: true, conCliente: false, mediosCobrados: ['cash'] },
+    ...{ saleId: 'old', label: 'V-1', conComprobante: true, conCliente: false },
+    ...{ porEntregar: false, mediosCobrados: ['cash'] },
     originales: [{ ...original, lineTotal: 20, lineQuantity: 2 }],
   };
   Object.assign(draft, { cart, cobroOpen: true });
