@@ -15,7 +15,7 @@ import { savedWorkbook } from './support/workbook';
  * | Arroz   | 20 at 11.80 | 20 at 14.16 | 12.00 + 1.20 = 13.20                   | 23.60                     |
  * | Aceite  | 30 at 5.90  | 30 at 5.90  | 5.00 + 0.50 = 5.50                     | 11.80                     |
  * | Galleta | 100 at 1.18 | 100 at 1.18 | 1.00 + 0.10 = 1.10                     | 2.36, on offer 1.77       |
- * | Yogur   | 10 at 3.54  | 10 at 3.54  | 3.00: dated goods keep their first cost | 7.08, about to expire 4.72 |
+ * | Yogur   | 10 at 3.54  | 10 at 3.54  | 3.00 + 0.30 = 3.30                     | 7.08, about to expire 4.72 |
  * |         | 566.40      | 613.60 + 61.36 of freight = 674.96                                               |
  *
  * | what happens                     | sold           | drawer | Rosa owes | Arroz | Aceite | Galleta | Yogur |
@@ -30,7 +30,7 @@ import { savedWorkbook } from './support/workbook';
  * | 2 Yogur about to expire          | 9.44           | 224.34 |           |       |        |         | 8     |
  * | the supplier gets 100.00         |                | 124.34 |           |       |        |         |       |
  *
- * Sold 180.54, without IGV 153.00. It cost 4 × 13.20 + 5 × 5.50 + 10 × 1.10 + 2 × 3.00 = 97.30, which leaves 55.70.
+ * Sold 180.54, without IGV 153.00. It cost 4 × 13.20 + 5 × 5.50 + 10 × 1.10 + 2 × 3.30 = 97.90, which leaves 55.10.
  */
 const ARROZ = '7750182000123';
 const ACEITE = '7750182000222';
@@ -299,7 +299,7 @@ test('what is about to expire is sold for less', async () => {
     .getByRole('button', { name: 'Liquidar' })
     .click();
   // Nobody ever typed what it costs: what was paid for it tells.
-  await page.getByRole('dialog').getByText('10 × S/ 3.54').waitFor();
+  await page.getByRole('dialog').getByText('10 × S/ 3.89').waitFor();
   // A click into the proposed price is enough to type another one over it.
   await page.getByRole('spinbutton', { name: 'Precio promocional' }).click();
   await page.keyboard.insertText('4.72');
@@ -342,7 +342,7 @@ test('the books say the same from every side', async () => {
     ['Arroz', '16', '211.20'],
     ['Aceite', '25', '137.50'],
     ['Galleta', '89', '97.90'],
-    ['Yogur', '8', '24.00'],
+    ['Yogur', '8', '26.40'],
   ] as const) {
     await openTab('Productos');
     await row(new RegExp(`${name}.* ${stock} `))
@@ -363,14 +363,14 @@ test('reports and workbook tell what the month earned', async () => {
   await openTool(page, 'Análisis', 'Rentabilidad');
   await expect
     .poll(async () => (await page.locator('.rent__kpis b').allInnerTexts()).slice(0, 3))
-    .toEqual(['S/ 153.00', 'S/ 89.90', 'S/ 55.70']);
+    .toEqual(['S/ 153.00', 'S/ 90.50', 'S/ 55.10']);
   // Two Arroz and ten Galleta were sold before the invoice told what they cost: 2 × 3.20 + 10 × 0.10.
   await page.locator('.rent__kpis').getByText('Ajustes de costo S/ 7.40').waitFor();
   const book = await savedWorkbook(page, 'Exportar Excel');
   expect(book.rows('Resumen')).toEqual(
     expect.arrayContaining([
       ['Ventas netas (sin IGV)', 153],
-      ['Costo de ventas (sin IGV)', 89.9],
+      ['Costo de ventas (sin IGV)', 90.5],
       ['Ajustes de costo', 7.4],
     ]),
   );
