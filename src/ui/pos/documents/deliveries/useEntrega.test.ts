@@ -28,3 +28,10 @@ it('finds what is scanned before the sale has been read', async () => {
   expect(await Promise.all(found)).toEqual([0, -1]);
   expect([...scanNotices.keys()]).toEqual(['sal no está en esta entrega.']);
 });
+
+it('offers nothing of a sale that was voided meanwhile', async () => {
+  const delivery = await openScreen('entrega-doc', { saleId: 's' }, () => useEntrega('s'));
+  arrive({ kind: 'venta', status: 'voided', number: 'V-1', lines: [aReceiptLine({ sku: 'arroz' })] } as SaleReceipt);
+  await settle();
+  expect([delivery.lines, delivery.error]).toEqual([[], 'No se entrega una venta anulada.']);
+});

@@ -24,6 +24,8 @@ export function useEntrega(saleId: string) {
       const sale = saleId ? await pos.getReceipt('venta', saleId) : null;
       lines.value = [];
       if (sale?.kind !== 'venta') throw new Error('No se encontró la venta.');
+      // Somebody may have voided it while this tab stood open.
+      if (sale.status === 'voided') throw new Error('No se entrega una venta anulada.');
       number.value = sale.number;
       lines.value = deliveryLines(sale);
     },
