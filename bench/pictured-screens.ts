@@ -65,7 +65,10 @@ async function startCombo(page: Page) {
   const pair = products.filter(({ sku }) => sku === 'P00060' || sku === 'P00061');
   const today = new Date();
   await core.createPromotion({
-    ...{ name: 'Lonchera', scope: 'products', benefit: 'bundle_price', startsAt: today.toISOString() },
+    name: 'Lonchera',
+    scope: 'products',
+    benefit: 'bundle_price',
+    startsAt: today.toISOString(),
     value: Math.round(pair.reduce((sum, { presentations: [unit] }) => sum + unit.salePrice, 0) * 8) / 10,
     endsAt: new Date(today.getTime() + 86_400_000).toISOString(),
     bundleItems: pair.map(({ productId }) => ({ productId, quantity: 1 })),

@@ -44,7 +44,10 @@ const scan = (code: string) => scanInto(page, code);
 const stored = async () => {
   const { products } = await core.listCatalogue();
   return products.map(({ name, gtin, presentations: [{ salePrice, extraGtins }, ...others] }) => ({
-    ...{ name, gtin, salePrice, extraGtins },
+    name,
+    gtin,
+    salePrice,
+    extraGtins,
     others: others.map((other) => `${other.unitCode} ${other.conversionFactor} ${other.salePrice} ${other.gtin}`),
   }));
 };
@@ -78,7 +81,10 @@ test('a product is made with the scanner, sold, and costs less in the sale that 
   await page.getByText('Productos (1)').waitFor();
   expect(await stored()).toEqual([
     {
-      ...{ name: 'Galleta de soda', gtin: GALLETA, salePrice: 4.5, extraGtins: [GALLETA_IMPORTADA] },
+      name: 'Galleta de soda',
+      gtin: GALLETA,
+      salePrice: 4.5,
+      extraGtins: [GALLETA_IMPORTADA],
       others: [`box 12 50 ${CAJA_DE_GALLETAS}`],
     },
   ]);

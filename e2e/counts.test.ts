@@ -135,7 +135,9 @@ test('two tills count the shop while a third sells, and only what is missing lea
   for (const till of [storeRoom, counter]) await exchange(till);
   await captureCount(storeRoom, {
     ...storeRoom.as('stocker', { userId: LUIS.cashierId }),
-    ...{ terminalSeries: '2', takeId, locationId },
+    terminalSeries: '2',
+    takeId,
+    locationId,
     items: [{ productId: rice.productId, countLines: [{ quantity: 12, conversionFactor: 1, location: 'Depósito' }] }],
   });
   await openTestTill(counter);
@@ -194,7 +196,8 @@ test('a stocker counts blind, names what nobody knows, and can hand in only what
   await page.getByText('Hoja entregada').waitFor();
   const [sheet] = await core.listTakeSheets(takeId);
   expect(sheet).toMatchObject({
-    ...{ status: 'in_review', createdBy: LUIS.cashierId },
+    status: 'in_review',
+    createdBy: LUIS.cashierId,
     unidentified: [{ code: '7750999001234', description: 'Chicle Huevitos', quantity: 40 }],
     items: [{ countLines: [{ quantity: 9, expiresAt: '2030-01-31' }] }],
   });
@@ -211,7 +214,8 @@ test('a stocker counts blind, names what nobody knows, and can hand in only what
   await press('✓ Registrar selección (1)');
   await page.getByText('Registrado: 1 producto.').waitFor();
   expect((await core.listInventoryLayers(yogurt.productId))[0]).toMatchObject({
-    ...{ remainingQuantity: 9, expiresAt: '2030-01-31' },
+    remainingQuantity: 9,
+    expiresAt: '2030-01-31',
   });
   expect((await core.getProductLedger(yogurt.productId)).rows[0]).toMatchObject({ quantity: 9, unitCost: 3 });
 });

@@ -43,7 +43,11 @@ function keepWorkers(verifier: string) {
     else {
       const { name, role, email, pin } = sent;
       staff.push({
-        ...{ cashier_id: `worker-${staff.length + 1}`, name, role, email, active: true },
+        cashier_id: `worker-${staff.length + 1}`,
+        name,
+        role,
+        email,
+        active: true,
         ...(pin === ROSA.pin && { pin_verifier: verifier }),
       });
     }

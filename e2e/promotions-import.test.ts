@@ -54,7 +54,11 @@ test('an import into a full catalogue changes the cells of the file and nothing 
   for (let number = 0; number < 60; number += 1) {
     const sku = `P${String(number).padStart(3, '0')}`;
     await core.createProduct({
-      ...{ sku, name: `Producto ${number}`, baseUnitCode: 'unit', salePrice: 2 + number, standardCost: 1 },
+      sku,
+      name: `Producto ${number}`,
+      baseUnitCode: 'unit',
+      salePrice: 2 + number,
+      standardCost: 1,
       gtin: `77500${1000 + number}`,
       presentations: [{ unitCode: 'box', conversionFactor: 12, salePrice: 20 + number, gtin: `17750${1000 + number}` }],
       attributes: [{ attributeId: idOf(await core.findAttributeByCode('flavour')), value: 'Original' }],
@@ -64,7 +68,8 @@ test('an import into a full catalogue changes the cells of the file and nothing 
 
   await open('Inventario', 'Importar');
   await page.locator('input[type=file]').setInputFiles({
-    ...{ name: 'foto.xlsx', mimeType: 'image/jpeg' },
+    name: 'foto.xlsx',
+    mimeType: 'image/jpeg',
     buffer: Buffer.from([0xff, 0xd8, 0xff, 0xe0]),
   });
   await page.getByText('No se pudo leer el archivo: no es una hoja de Excel (.xlsx o .xls)').waitFor();

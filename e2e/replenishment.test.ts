@@ -25,8 +25,13 @@ beforeAll(async () => {
 
   const arroz = await core.createProduct({ name: 'Arroz', sku: 'ARROZ', baseUnitCode: 'NIU', salePrice: 6 });
   const yogur = await core.createProduct({
-    ...{ name: 'Yogur', sku: 'YOGUR', gtin: YOGUR, baseUnitCode: 'NIU', salePrice: 10 },
-    ...{ trackingMode: 'lot', esPerecedero: true },
+    name: 'Yogur',
+    sku: 'YOGUR',
+    gtin: YOGUR,
+    baseUnitCode: 'NIU',
+    salePrice: 10,
+    trackingMode: 'lot',
+    esPerecedero: true,
   });
   const prices = { Andina: 4, Costa: 5 };
   for (const [name, unitCost] of Object.entries(prices)) {

@@ -31,7 +31,12 @@ beforeAll(async () => {
   branch = (await core.createLocation({ code: 'M1', name: 'Mercado', type: 'store' })).locationId;
   await core.updatePolicies({ transferMode: 'two_step' });
   phone = await core.createProduct({
-    ...{ name: 'Teléfono', sku: 'TEL', gtin: '7750182000123', baseUnitCode: 'unit', salePrice: 190, standardCost: 120 },
+    name: 'Teléfono',
+    sku: 'TEL',
+    gtin: '7750182000123',
+    baseUnitCode: 'unit',
+    salePrice: 190,
+    standardCost: 120,
     trackingMode: 'serial',
   });
   const serialNumbers = ['SN-1', 'SN-2', 'SN-3', 'SN-4'];
@@ -112,7 +117,9 @@ test('of three phones sent to the other shop, one never arrives', async () => {
 
 test('goods that never left come back, and a code scanned into a quantity is the next product', async () => {
   const oil = {
-    ...{ name: 'Aceite', sku: 'ACE', gtin: '7750182000451' },
+    name: 'Aceite',
+    sku: 'ACE',
+    gtin: '7750182000451',
     baseUnitCode: 'unit',
     salePrice: 9,
     standardCost: 5,

@@ -175,14 +175,25 @@ const ACTIONS = {
     const reception = await till.readModelStore.getPurchaseById(purchaseId);
     if (reception?.status === 'incomplete') await approveReceipt(till, { ...who, purchaseId });
     const lines = (reception?.items ?? []).map(({ productId, baseQuantity }) => ({
-      ...{ productId, sku: productId, name: productId, quantity: baseQuantity, unitPrice: cost, taxRate: 0.18 },
+      productId,
+      sku: productId,
+      name: productId,
+      quantity: baseQuantity,
+      unitPrice: cost,
+      taxRate: 0.18,
       lineTotal: baseQuantity * cost,
     }));
     const subtotal = sum(lines.map(({ lineTotal }) => lineTotal));
     const taxTotal = roundMoney(subtotal * 0.18);
     await createSupplierInvoice(till, {
-      ...{ ...who, supplierId: 'lima', receiptIds: [purchaseId], lines, paymentTerms: 'credit' },
-      ...{ serie: 'F001', correlativo: till.idGenerator.nextId(), issueDate: '2026-03-01' },
+      ...who,
+      supplierId: 'lima',
+      receiptIds: [purchaseId],
+      lines,
+      paymentTerms: 'credit',
+      serie: 'F001',
+      correlativo: till.idGenerator.nextId(),
+      issueDate: '2026-03-01',
       totals: { subtotal, taxTotal, total: roundMoney(subtotal + taxTotal) },
     });
   },
@@ -194,7 +205,9 @@ const ACTIONS = {
   },
   'send back': ({ till, who, productId, quantity }: Deed) =>
     crearDevolucionProveedor(till, {
-      ...{ ...who, supplierId: 'lima', locationId: 'tienda' },
+      ...who,
+      supplierId: 'lima',
+      locationId: 'tienda',
       lines: [{ productId, quantity, reason: 'defective' }],
     }),
   answer: async ({ till, who, which, cost }: Deed) => {

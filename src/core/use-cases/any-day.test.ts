@@ -98,7 +98,9 @@ async function openShop(salePricesIncludeIgv: boolean) {
     promotion({ ...always, promotionId: 'order', value: 7, minOrderTotal: 200 }),
     promotion({
       ...always,
-      ...{ promotionId: 'combo', benefit: 'bundle_price', value: 9 },
+      promotionId: 'combo',
+      benefit: 'bundle_price',
+      value: 9,
       bundleItems: [{ productId: 'queso', quantity: 3 }],
     }),
   ];
@@ -316,7 +318,8 @@ class Day {
       const movement = { type, amount, reason: 'Cambio', methodCode: 'cash' } as const;
       const deposit = { concept: 'envases', envase: { code: 'cerveza', quantity: bottles } } as const;
       await addCashMovement(this.shop, {
-        ...{ ...this.supervisor, sessionId: this.sessionId },
+        ...this.supervisor,
+        sessionId: this.sessionId,
         movement: bottles ? { ...movement, ...deposit } : movement,
       });
       const moved = type === 'in' ? amount : -amount;

@@ -15,8 +15,12 @@ test.each([
 
 it('gives the parts of a moment to texts of their own', () => {
   expect(partesDe('2026-09-05T02:05:00.000Z')).toEqual({
-    ...{ day: 4, month: 9, year: 2026, time: '21:05' },
-    ...{ mes: 'sep', nombreDelMes: 'setiembre' },
+    day: 4,
+    month: 9,
+    year: 2026,
+    time: '21:05',
+    mes: 'sep',
+    nombreDelMes: 'setiembre',
   });
   expect(partesDe('2026-03-05')?.day).toBe(5);
   expect([partesDe('pronto'), partesDe(undefined), diaMes('pronto'), diaMes('')]).toEqual([

@@ -3,7 +3,10 @@ import { saldosPorAlmacen, stockPorAlmacen, useTandasDeStock } from './stock-pla
 
 it('works back from what is there today, warehouse by warehouse', () => {
   const moved = (locationId: string, type: 'in' | 'out', quantity: number, sourceType = 'sale' as const) => ({
-    ...{ locationId, type, quantity, sourceType },
+    locationId,
+    type,
+    quantity,
+    sourceType,
   });
   const balances = stockPorAlmacen([
     { locationId: 'tienda', quantity: 0.1 },

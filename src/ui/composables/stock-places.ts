@@ -38,7 +38,8 @@ export function stockBars(places: Iterable<readonly [string, number]>) {
   const largest = Math.max(1, ...filled.map(([, quantity]) => quantity));
   return filled
     .map(([locationId, quantity]) => ({
-      ...{ locationId, quantity },
+      locationId,
+      quantity,
       percent: Math.max(2, Math.round((quantity / largest) * 100)),
     }))
     .sort((one, other) => other.quantity - one.quantity);

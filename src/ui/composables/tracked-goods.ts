@@ -42,7 +42,8 @@ export const enteredSerials = <Line extends TrackedGoodsFields & { productId: st
   lines: readonly Line[],
 ) =>
   lines.map(({ productId, name, tracking, serials }) => ({
-    ...{ productId, name },
+    productId,
+    name,
     serials: tracking === 'serial' ? serialsIn(serials) : [],
   }));
 

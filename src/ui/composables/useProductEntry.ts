@@ -77,7 +77,9 @@ export function useProductEntry(rules: EntryRules) {
     if (error.value) return false;
     if (rules.toldByUnit?.(chosen)) {
       rules.add({
-        ...{ product: chosen, quantity: 0, costTyped: false },
+        product: chosen,
+        quantity: 0,
+        costTyped: false,
         unitCode: chosen.baseUnitCode,
         conversionFactor: 1,
       });

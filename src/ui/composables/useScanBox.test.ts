@@ -26,7 +26,8 @@ type Ways = Parameters<typeof useScanBox>[0]['enterTakes'];
 function openBox(enterTakes?: Ways, answer?: false) {
   const taken: unknown[] = [];
   const box = useScanBox({
-    ...{ list, enterTakes },
+    list,
+    enterTakes,
     take({ productId }, { quantity }) {
       taken.push([productId, quantity]);
       return answer;

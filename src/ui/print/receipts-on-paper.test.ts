@@ -18,7 +18,11 @@ const boleta: ReceiptPrintDoc = {
 };
 
 const sold = (lineTotal: number, taxRate: number): PrintLine => ({
-  ...{ name: 'Arroz', quantity: 1, unitPrice: lineTotal, lineTotal, taxRate },
+  name: 'Arroz',
+  quantity: 1,
+  unitPrice: lineTotal,
+  lineTotal,
+  taxRate,
 });
 
 /** What the paper says, text by text. */

@@ -67,8 +67,11 @@ it('never covers its field, and has keys for fingers in any window of at least 6
     .record({ width: fc.integer({ min: 700, max: 1400 }), height: fc.integer({ min: 400, max: 900 }) })
     .chain(({ width, height }) =>
       fc.record({
-        ...{ width: fc.constant(width), height: fc.constant(height), field: someBox(width, height) },
-        ...{ dialog: fc.option(someBox(width, height)), grown: fc.option(fc.nat(80)) },
+        width: fc.constant(width),
+        height: fc.constant(height),
+        field: someBox(width, height),
+        dialog: fc.option(someBox(width, height)),
+        grown: fc.option(fc.nat(80)),
       }),
     );
   fc.assert(

@@ -1,10 +1,9 @@
 import type { CustomerChanges, CustomerFields, CustomerReadModel, DeliveryLocation } from '../../types/customers';
+import { cleanFields, type FieldRules } from '../clean-fields';
 import { DomainError } from '../domain-error';
-import { optionalText, requiredText } from '../required-text';
+import { optionalEmail, optionalText, requiredText } from '../required-text';
 import { roundMoney } from '../rounding';
 import { normalizeCode } from '../stock/location-model';
-
-export const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 export function buildCustomerModel(
   fields: CustomerFields & Pick<CustomerReadModel, 'tenantId' | 'customerId'>,
@@ -14,7 +13,7 @@ export function buildCustomerModel(
   return {
     tenantId,
     customerId,
-    ...cleanFields(fields),
+    ...cleanFields(AS_STORED, fields),
     code: customerCode(fields.code),
     name: customerName(fields.name),
     active: true,
@@ -26,7 +25,7 @@ export function buildCustomerModel(
 export const updateCustomerModel = (
   customer: CustomerReadModel,
   { nowISO, ...changes }: CustomerChanges & { nowISO: string },
-): CustomerReadModel => ({ ...customer, ...cleanFields(changes), updatedAt: nowISO });
+): CustomerReadModel => ({ ...customer, ...cleanFields(AS_STORED, changes), updatedAt: nowISO });
 
 export function deactivateCustomerModel(customer: CustomerReadModel, nowISO: string): CustomerReadModel {
   if (!customer.active) throw new DomainError('Ese cliente ya está inactivo.');
@@ -35,12 +34,6 @@ export function deactivateCustomerModel(customer: CustomerReadModel, nowISO: str
 
 const customerCode = (code: string | null) => normalizeCode(requiredText(code, 'el código del cliente'));
 const customerName = (name: string | null) => requiredText(name, 'el nombre del cliente');
-
-function emailAddress(text: string | null | undefined) {
-  const email = optionalText(text);
-  if (email && !EMAIL.test(email)) throw new DomainError('El correo del cliente no tiene un formato válido.');
-  return email;
-}
 
 function districtCode(text: string | null | undefined) {
   const code = optionalText(text);
@@ -52,12 +45,11 @@ const limitAboveZero = (limit: number | null | undefined) =>
 
 type Entered = Omit<CustomerReadModel, 'tenantId' | 'customerId' | 'active' | 'createdAt' | 'updatedAt'>;
 
-/** How each field that people enter is stored; without a value it is removed. */
-const AS_STORED: { [Name in keyof Required<Entered>]: (given: Entered[Name] | null) => Entered[Name] } = {
+const AS_STORED: FieldRules<Entered> = {
   code: customerCode,
   name: customerName,
   docNumber: optionalText,
-  email: emailAddress,
+  email: (text) => optionalEmail(text, 'del cliente'),
   phone: optionalText,
   address: optionalText,
   addressUbigeo: districtCode,
@@ -65,13 +57,6 @@ const AS_STORED: { [Name in keyof Required<Entered>]: (given: Entered[Name] | nu
   creditLimit: limitAboveZero,
   priceListId: optionalText,
 };
-
-const storedField = <Name extends keyof Entered>(name: Name, given: Entered[Name] | null | undefined) =>
-  given === undefined ? {} : { [name]: AS_STORED[name](given) };
-
-/** The given fields as they are stored; one that is given empty comes out without value, which removes it. */
-const cleanFields = (given: CustomerChanges): Partial<CustomerReadModel> =>
-  Object.assign({}, ...(Object.keys(AS_STORED) as (keyof Entered)[]).map((name) => storedField(name, given[name])));
 
 /** Each place once, the first wording winning; the district's names stay only with its code. */
 export function normalizeDeliveryAddresses(

@@ -125,7 +125,9 @@ describe('what the screen adds up', () => {
   it('keeps a discount by line within its line', () => {
     const charges = { ...none, discount: inLines };
     const amounts = computeInvoiceAmounts([{ ...boxes, discount: 999 }], {
-      ...{ documentType: 'factura', pricesIncludeIgv: true, charges },
+      documentType: 'factura',
+      pricesIncludeIgv: true,
+      charges,
     });
     expect(amounts).toMatchObject({ subtotal: 0, taxTotal: 0, total: 0 });
   });

@@ -111,7 +111,9 @@ describe('profit', () => {
     const armado = aSaleLine(SERVICE_LINE_PRODUCT_ID, { ...service, lineSubtotal: 20, lineTotal: 23.6 });
     const sales = [sold('a', '2026-01-02', [line('pan', 100, 60), armado])];
     const back = aReturnedLine(SERVICE_LINE_PRODUCT_ID, {
-      ...{ name: 'Armado', lineSubtotal: 10, lineTotal: 11.8 },
+      name: 'Armado',
+      lineSubtotal: 10,
+      lineTotal: 11.8,
       restockUnitCost: 0,
     });
     const returns = [aSaleReturn('r', { originalSaleId: 'a', items: [back] })];

@@ -1,26 +1,29 @@
-import type { AllFields } from '../../types/all-fields';
 import type { FulfillMode, SupplierReadModel, SupplierTerms } from '../../types/suppliers';
 import type { ProcurementMode, TenantConfig } from '../../types/tenant-config';
-import { EMAIL } from '../documents/customers';
+import { cleanFields, type FieldRules } from '../clean-fields';
 import { DomainError } from '../domain-error';
-import { optionalText, requiredText } from '../required-text';
+import { optionalEmail, optionalText, requiredText } from '../required-text';
 import { roundMoney } from '../rounding';
 import { normalizeCode } from '../stock/location-model';
 
 type SupplierFields = SupplierTerms & { code: string; name: string };
-type OwnFields = 'tenantId' | 'supplierId' | 'active' | 'createdAt' | 'updatedAt';
 
-export const buildSupplierModel = (
-  { tenantId, supplierId, ...fields }: SupplierFields & Pick<SupplierReadModel, 'tenantId' | 'supplierId'>,
+export function buildSupplierModel(
+  fields: SupplierFields & Pick<SupplierReadModel, 'tenantId' | 'supplierId'>,
   at: string,
-): SupplierReadModel => ({
-  tenantId,
-  supplierId,
-  ...cleanFields(fields),
-  active: true,
-  createdAt: at,
-  updatedAt: at,
-});
+): SupplierReadModel {
+  const { tenantId, supplierId } = fields;
+  return {
+    tenantId,
+    supplierId,
+    ...cleanFields(AS_STORED, fields),
+    code: supplierCode(fields.code),
+    name: supplierName(fields.name),
+    active: true,
+    createdAt: at,
+    updatedAt: at,
+  };
+}
 
 /** A field that isn't among the changes keeps its value; one given without value is removed. */
 export function updateSupplierModel(
@@ -30,7 +33,7 @@ export function updateSupplierModel(
 ): SupplierReadModel {
   if (!supplier.active) throw new DomainError('No se edita un proveedor inactivo.');
   const { code = supplier.code, name = supplier.name } = changes;
-  return { ...supplier, ...cleanFields({ ...supplier, ...changes, code, name }), updatedAt: at };
+  return { ...supplier, ...cleanFields(AS_STORED, { ...supplier, ...changes, code, name }), updatedAt: at };
 }
 
 export function deactivateSupplierModel(supplier: SupplierReadModel, at: string): SupplierReadModel {
@@ -64,29 +67,25 @@ export function assertProcurement(
   }
 }
 
-/** What users entered, as it is stored. */
-function cleanFields(fields: SupplierFields): AllFields<Omit<SupplierReadModel, OwnFields>> {
-  return {
-    code: normalizeCode(requiredText(fields.code, 'Supplier code')),
-    name: requiredText(fields.name, 'Supplier name'),
-    email: emailAddress(fields.email),
-    leadTimeDays: wholeDays(fields.leadTimeDays, 'lead time'),
-    orderFrequencyDays: wholeDays(fields.orderFrequencyDays, 'order frequency'),
-    fulfillmentMode: fulfillment(fields.fulfillmentMode),
-    deliveryWeekday: weekday(fields.deliveryWeekday),
-    minimumOrderAmount: minimumOrder(fields.minimumOrderAmount),
-    taxId: optionalText(fields.taxId),
-    phone: optionalText(fields.phone),
-    contactName: optionalText(fields.contactName),
-    procurementMode: fields.procurementMode ?? undefined,
-  };
-}
+const supplierCode = (code: string | null) => normalizeCode(requiredText(code, 'Supplier code'));
+const supplierName = (name: string | null) => requiredText(name, 'Supplier name');
 
-function emailAddress(text: string | null | undefined) {
-  const email = optionalText(text);
-  if (email && !EMAIL.test(email)) throw new DomainError('El correo del proveedor no tiene un formato válido.');
-  return email;
-}
+type Entered = Omit<SupplierReadModel, 'tenantId' | 'supplierId' | 'active' | 'createdAt' | 'updatedAt'>;
+
+const AS_STORED: FieldRules<Entered> = {
+  code: supplierCode,
+  name: supplierName,
+  email: (text) => optionalEmail(text, 'del proveedor'),
+  leadTimeDays: (days) => wholeDays(days, 'lead time'),
+  orderFrequencyDays: (days) => wholeDays(days, 'order frequency'),
+  fulfillmentMode: fulfillment,
+  deliveryWeekday: weekday,
+  minimumOrderAmount: minimumOrder,
+  taxId: optionalText,
+  phone: optionalText,
+  contactName: optionalText,
+  procurementMode: (mode) => mode ?? undefined,
+};
 
 const isWholeWithin = (value: number, last: number) => Number.isInteger(value) && value >= 0 && value <= last;
 

@@ -5,9 +5,18 @@ import { countDifference } from './count-difference';
 const at = (hour: number) => `2026-01-05T${hour}:00:00.000Z`;
 
 const moved = (quantity: number, hour: number): StockMovementReadModel => ({
-  ...{ tenantId: 'shop', movementId: at(hour), productId: 'arroz', locationId: 'tienda', ownership: 'owned' },
-  ...{ type: quantity > 0 ? 'in' : 'out', quantity: Math.abs(quantity), sourceType: 'purchase', sourceId: 'x' },
-  ...{ effectiveAt: at(hour), createdAt: at(hour), createdBy: 'ana' },
+  tenantId: 'shop',
+  movementId: at(hour),
+  productId: 'arroz',
+  locationId: 'tienda',
+  ownership: 'owned',
+  type: quantity > 0 ? 'in' : 'out',
+  quantity: Math.abs(quantity),
+  sourceType: 'purchase',
+  sourceId: 'x',
+  effectiveAt: at(hour),
+  createdAt: at(hour),
+  createdBy: 'ana',
 });
 
 it('a delivery after the count was registered changes nothing of what it found missing', () => {

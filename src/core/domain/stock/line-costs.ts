@@ -67,8 +67,16 @@ export function enteredInstead(layer: InventoryLayerReadModel, told: InventoryLa
   const { originalQuantity, remainingQuantity, serialNumbers, status, updatedAt } = layer;
   const { squaredOutQuantity, costedOutQuantity, carriedOutQuantity, neverCameQuantity } = layer;
   const asThere = {
-    ...{ ...told, originalQuantity, remainingQuantity, serialNumbers, status, updatedAt },
-    ...{ squaredOutQuantity, costedOutQuantity, carriedOutQuantity, neverCameQuantity },
+    ...told,
+    originalQuantity,
+    remainingQuantity,
+    serialNumbers,
+    status,
+    updatedAt,
+    squaredOutQuantity,
+    costedOutQuantity,
+    carriedOutQuantity,
+    neverCameQuantity,
   };
   const costed = known.reduce(withLateCost, asThere);
   return {

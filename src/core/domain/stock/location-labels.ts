@@ -21,3 +21,9 @@ export const etiquetaAlmacenPorId = (
     locations,
     locations?.find((location) => location.locationId === locationId),
   );
+
+/** For papers that outlive their place: its label, or the id where nobody knows it. */
+export const etiquetaAlmacenOId = (
+  locations: readonly LocationReadModel[] | null | undefined,
+  locationId: string,
+): string => etiquetaAlmacenPorId(locations, locationId) ?? locationId;

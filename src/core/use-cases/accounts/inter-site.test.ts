@@ -14,7 +14,10 @@ it('what two places have settled stays settled when they get a site', async () =
   await transferStock(shop, { ...who, ...road, lines: [{ productId: 'arroz', quantity: 4 }] });
   await recordInterSiteSettlement(shop, {
     ...who,
-    ...{ fromSiteId: 'tienda', toSiteId: 'almacen', amount: 20, method: 'efectivo' },
+    fromSiteId: 'tienda',
+    toSiteId: 'almacen',
+    amount: 20,
+    method: 'efectivo',
   });
   const account = async () =>
     (await getInterSiteAccount(shop, who)).map(({ saldo, compensaciones }) => [saldo, compensaciones.length]);

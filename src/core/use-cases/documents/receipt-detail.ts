@@ -7,7 +7,7 @@ import { lineQuantityOf } from '../../domain/sales/line-quantities';
 import { paymentParts } from '../../domain/sales/sale-model';
 import { etiquetaDeOperador, idCorto } from '../../domain/settings/operators';
 import { direccionCompleta } from '../../domain/settings/ubigeo-catalog';
-import { etiquetaAlmacenPorId } from '../../domain/stock/location-labels';
+import { etiquetaAlmacenOId, etiquetaAlmacenPorId } from '../../domain/stock/location-labels';
 import { transferFolio } from '../../domain/stock/transfers';
 import type { CoreContext } from '../../types/context';
 import type { LocationReadModel } from '../../types/locations';
@@ -124,12 +124,11 @@ async function transfersOf(core: CoreContext, locations: LocationReadModel[], sa
       receivedQuantity,
       ...(mermaQuantity && { mermaQuantity }),
     }));
-    const labelOf = (locationId: string) => etiquetaAlmacenPorId(locations, locationId) ?? locationId;
     transfers.push({
       transferId: transfer.transferId,
       folio: transferFolio(transfer),
-      from: labelOf(transfer.sourceLocationId),
-      to: labelOf(transfer.destinationLocationId),
+      from: etiquetaAlmacenOId(locations, transfer.sourceLocationId),
+      to: etiquetaAlmacenOId(locations, transfer.destinationLocationId),
       quantity: roundQuantity(lines.reduce((sum, line) => sum + line.quantity, 0)),
       receivedQuantity: roundQuantity(lines.reduce((sum, line) => sum + line.receivedQuantity, 0)),
       lines,

@@ -131,7 +131,9 @@ class Month {
       }
       case 'send back':
         await crearDevolucionProveedor(shop, {
-          ...{ ...who, ...place, supplierId },
+          ...who,
+          ...place,
+          supplierId,
           lines: [{ ...some, reason: 'defective' }],
         });
         return;

@@ -37,8 +37,14 @@ async function receive(kind: Partial<ProductReadModel> = {}, traces: Partial<Rec
 const invoice = (purchaseId: string, unitPrice: number, totals: Partial<CreateSupplierInvoice['totals']> = {}) => {
   const line = { productId: 'yogur', sku: 'yogur', name: 'yogur', quantity: 10, unitPrice, taxRate: 0.18 };
   return createSupplierInvoice(shop, {
-    ...{ ...who, supplierId, receiptIds: [purchaseId], lines: [{ ...line, lineTotal: 10 * unitPrice }] },
-    ...{ serie: 'F001', correlativo: String(++papers), issueDate: '2026-03-01', paymentTerms: 'credit' },
+    ...who,
+    supplierId,
+    receiptIds: [purchaseId],
+    lines: [{ ...line, lineTotal: 10 * unitPrice }],
+    serie: 'F001',
+    correlativo: String(++papers),
+    issueDate: '2026-03-01',
+    paymentTerms: 'credit',
     totals: { subtotal: 10 * unitPrice, taxTotal: 0, total: 10 * unitPrice, ...totals },
   });
 };

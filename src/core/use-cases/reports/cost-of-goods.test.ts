@@ -84,14 +84,20 @@ it.each<[string, (shop: TestShop) => Promise<unknown>]>([
 
 const adjust = (shop: TestShop, reason: 'saldo_inicial' | 'ajuste_manual', counted: object) =>
   createAdjustment(shop, {
-    ...{ ...shop.as('admin'), terminalSeries: '01', locationId: 'tienda', reason },
+    ...shop.as('admin'),
+    terminalSeries: '01',
+    locationId: 'tienda',
+    reason,
     items: [{ productId: 'arroz', unitCost: 5, ...counted }],
   });
 
 /** Ten at 11.80 with their IGV. */
 const buy = (shop: TestShop) =>
   recordDirectPurchase(shop, {
-    ...{ ...shop.as('supervisor'), terminalSeries: '01', locationId: 'tienda', supplierName: 'Lima' },
+    ...shop.as('supervisor'),
+    terminalSeries: '01',
+    locationId: 'tienda',
+    supplierName: 'Lima',
     lines: [{ productId: 'arroz', quantity: 10, unitCost: 10 }],
   });
 

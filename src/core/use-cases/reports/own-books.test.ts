@@ -128,7 +128,9 @@ class Month {
         kind === 'load' ? { countLines: [{ quantity, conversionFactor: 1 }] } : { deltaBaseQty: quantity };
       const reason = kind === 'load' ? 'saldo_inicial' : 'ajuste_manual';
       await createAdjustment(shop, {
-        ...{ ...who, locationId: 'tienda', reason },
+        ...who,
+        locationId: 'tienda',
+        reason,
         items: [{ productId, unitCost, ...counted }],
       });
       ledger.enter(quantity, paid, hasCredit);

@@ -138,8 +138,14 @@ async function openMonth(config: Partial<TenantConfig>, isRefilled: boolean) {
   const store = till.readModelStore;
   const who = till.as('admin');
   await store.saveConsignmentAgreement({
-    ...{ tenantId: 'shop', agreementId: 'acuerdo', supplierName: 'Lima', startsAt: '2026-01-01', status: 'active' },
-    ...{ createdBy: 'admin', createdAt: GENESIS_TIME, updatedAt: GENESIS_TIME },
+    tenantId: 'shop',
+    agreementId: 'acuerdo',
+    supplierName: 'Lima',
+    startsAt: '2026-01-01',
+    status: 'active',
+    createdBy: 'admin',
+    createdAt: GENESIS_TIME,
+    updatedAt: GENESIS_TIME,
   });
   for (const locationId of ['tienda', 'almacen']) await closeInitialLoad(till, { ...who, locationId });
   if (!isRefilled) return till;

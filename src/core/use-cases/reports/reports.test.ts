@@ -49,8 +49,16 @@ it('profit of a period reads its sales, the period before and the sales behind i
 it('a product is named though a late cost of an earlier week tells of it first, and the regime of the day counts', async () => {
   const at = (day: string) => `2026-01-${day}T10:00:00.000Z`;
   const regime = (taxRegime: string, day: string) => ({
-    ...{ tenantId: 'shop', eventId: day, idempotencyKey: day, aggregateId: 'shop', aggregateType: 'tenant' },
-    ...{ type: 'TenantConfigUpdated', payload: { taxRegime }, deviceTs: at(day), actorId: '', terminalId: '' },
+    tenantId: 'shop',
+    eventId: day,
+    idempotencyKey: day,
+    aggregateId: 'shop',
+    aggregateType: 'tenant',
+    type: 'TenantConfigUpdated',
+    payload: { taxRegime },
+    deviceTs: at(day),
+    actorId: '',
+    terminalId: '',
     schemaVersion: '1',
   });
   await shop.eventStore.append([regime('rus', '05'), regime('general', '25')]);

@@ -42,8 +42,12 @@ it('what a sale earned with IGV is known once the last of its goods are here', a
   await stockProduct(shop, 'cola', 2, {}, { unitCost: 4, grossUnitCost: 4.72 });
   const arrive = (quantity: number, unitCost: number) =>
     recordStockEntry(shop, {
-      ...{ ...shop.as('admin'), productId: 'cola', locationId: 'tienda' },
-      ...{ quantity, unitCost, grossUnitCost: unitCost * 1.18 },
+      ...shop.as('admin'),
+      productId: 'cola',
+      locationId: 'tienda',
+      quantity,
+      unitCost,
+      grossUnitCost: unitCost * 1.18,
     });
   const paid = async () => (await getProfitability(shop, 'shop')).summary.costGross;
   await sell(shop, [units('cola', 5)]);

@@ -78,8 +78,14 @@ class Company {
     } else if (what === 'invoice') {
       const line = { productId, sku: productId, name: productId, quantity: CAME, unitPrice: cost, taxRate: 0.18 };
       await createSupplierInvoice(till, {
-        ...{ ...who, supplierId: 'lima', receiptIds: [purchaseId], lines: [{ ...line, lineTotal: CAME * cost }] },
-        ...{ serie: 'F001', correlativo: String(++this.papers), issueDate: '2026-03-01', paymentTerms: 'credit' },
+        ...who,
+        supplierId: 'lima',
+        receiptIds: [purchaseId],
+        lines: [{ ...line, lineTotal: CAME * cost }],
+        serie: 'F001',
+        correlativo: String(++this.papers),
+        issueDate: '2026-03-01',
+        paymentTerms: 'credit',
         totals: { subtotal: CAME * cost, taxTotal: 0, total: CAME * cost },
       });
       own.price = cost;

@@ -103,7 +103,9 @@ class Life {
           const other = this.some({ ...one, two: false }, 'tienda');
           if (other.serials.length === 0) return;
           await corregirVenta(shop, {
-            ...{ ...who, saleId: sale.saleId, quitar: [line] },
+            ...who,
+            saleId: sale.saleId,
+            quitar: [line],
             agregar: [units('radio', 1, { serialNumbers: other.serials })],
           });
           this.move(other.serials, undefined);
@@ -147,7 +149,8 @@ class Life {
           return this.move(travelling, destinationLocationId);
         }
         await receiveTransfer(shop, {
-          ...{ ...who, transferId },
+          ...who,
+          transferId,
           lines: [{ lineIndex: 0, receivedQuantity: travelling.length - 1, mermaQuantity: 1 }],
         });
         // Which one was lost, the transfer says.
@@ -178,7 +181,10 @@ class Life {
         const kind = ({ replace: 'replacement', repair: 'repaired', reject: 'rejected' } as const)[what];
         const serials = kind === 'replacement' ? this.fresh(old.length) : old;
         await resolverDevolucionProveedor(shop, {
-          ...{ ...who, supplierReturnId, kind, goodsReturned: true },
+          ...who,
+          supplierReturnId,
+          kind,
+          goodsReturned: true,
           ...(kind === 'replacement' && { replacementSerials: [{ lineIndex: 0, serialNumbers: serials }] }),
         });
         return this.move(serials, kind === 'rejected' ? await this.damaged() : locationId);

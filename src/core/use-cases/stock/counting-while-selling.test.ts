@@ -69,7 +69,9 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
   await closeInitialLoad(first, { ...atFirst, locationId: 'tienda' });
   const { takeId } = await createInventoryTake(first, {
     ...atFirst,
-    ...{ type: 'conteo_fisico', locationIds: ['tienda'], startDate: '2026-01-05' },
+    type: 'conteo_fisico',
+    locationIds: ['tienda'],
+    startDate: '2026-01-05',
   });
   await hear(second, first);
 
@@ -88,8 +90,12 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
         : { items: [{ productId: 'arroz', countLines: [line] }] };
     const sheet = await captureCount(till, {
       ...till.as('stocker'),
-      ...{ terminalSeries: till.terminalId.slice(-1), takeId, locationId: 'tienda', items: [] },
-      ...{ adjustmentId: sheets.get(till), ...found },
+      terminalSeries: till.terminalId.slice(-1),
+      takeId,
+      locationId: 'tienda',
+      items: [],
+      adjustmentId: sheets.get(till),
+      ...found,
     });
     sheets.set(till, sheet.adjustmentId);
     written.set(spot, { lineId, quantity, meant });

@@ -46,9 +46,21 @@ async function settle(
   if (change === 0) return;
   const { tenantId, productId, ownership, sourceType, sourceId, unitCost, grossUnitCost, reason, createdBy } = first;
   const movement: StockMovementReadModel = {
-    ...{ tenantId, movementId, productId, locationId: place.locationId, ownership, sourceType, sourceId },
-    ...{ type: missing < 0 ? 'out' : 'in', quantity: Math.abs(missing), unitCost, grossUnitCost, reason, createdBy },
-    ...{ effectiveAt: decidedAt, createdAt: decidedAt },
+    tenantId,
+    movementId,
+    productId,
+    locationId: place.locationId,
+    ownership,
+    sourceType,
+    sourceId,
+    type: missing < 0 ? 'out' : 'in',
+    quantity: Math.abs(missing),
+    unitCost,
+    grossUnitCost,
+    reason,
+    createdBy,
+    effectiveAt: decidedAt,
+    createdAt: decidedAt,
   };
   await (settled ? store.replaceStockMovement(movement) : store.appendStockMovements([movement]));
   const onHand = await changeBalance(store, movement, change, decidedAt);

@@ -7,8 +7,12 @@ async function shopWithRice() {
   const shop = await createTestShop();
   const save = (changes: Partial<StockBalanceReadModel>) =>
     shop.readModelStore.saveStockBalance({
-      ...{ tenantId: shop.tenantId, productId: 'rice', locationId: 'tienda', ownership: 'owned' },
-      ...{ quantity: 0.1, updatedAt: shop.clock.nowISO() },
+      tenantId: shop.tenantId,
+      productId: 'rice',
+      locationId: 'tienda',
+      ownership: 'owned',
+      quantity: 0.1,
+      updatedAt: shop.clock.nowISO(),
       ...changes,
     });
   await save({});

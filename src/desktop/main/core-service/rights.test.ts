@@ -116,7 +116,12 @@ afterAll(() => staffed.close());
 
 const takesOver = (role: RoleCode | null) => {
   staffed.service.activeWorker = role && {
-    ...{ userId: role, name: role, role, permissions: [], maxDiscountPct: null, locationIds: [] },
+    userId: role,
+    name: role,
+    role,
+    permissions: [],
+    maxDiscountPct: null,
+    locationIds: [],
   };
 };
 

@@ -151,7 +151,13 @@ const ACTIONS = {
     const { till, who, yes, one, cost } = deed;
     const receipt = one(await till.readModelStore.listUnbilledPurchases('shop'));
     const lines = (receipt?.items ?? []).map(({ productId, baseQuantity: quantity }) => ({
-      ...{ productId, sku: '', name: '', quantity, unitPrice: cost, lineTotal: quantity * cost, taxRate: 0.18 },
+      productId,
+      sku: '',
+      name: '',
+      quantity,
+      unitPrice: cost,
+      lineTotal: quantity * cost,
+      taxRate: 0.18,
     }));
     const subtotal = lines.reduce((sum, { lineTotal }) => sum + lineTotal, 0);
     const paper = {

@@ -63,7 +63,9 @@ it.each(['first', 'second'] as const)(
     await voidSale(second, { ...at(second), saleId, reason: 'Se cobró dos veces' });
     await meet(order);
     expect(await saleAt(first, saleId)).toMatchObject({
-      ...{ status: 'voided', fiscal: { serie: 'B001' }, otherFiscal: [{ serie: 'B002', status: 'accepted' }] },
+      status: 'voided',
+      fiscal: { serie: 'B001' },
+      otherFiscal: [{ serie: 'B002', status: 'accepted' }],
     });
   },
 );

@@ -72,7 +72,10 @@ const invoiceTen = (till: Till, purchaseId: string, correlativo = '1') =>
   createSupplierInvoice(till, {
     ...at(till),
     supplierId: 'lima',
-    ...{ serie: 'F001', correlativo, issueDate: '2026-10-05', paymentTerms: 'credit' },
+    serie: 'F001',
+    correlativo,
+    issueDate: '2026-10-05',
+    paymentTerms: 'credit',
     receiptIds: [purchaseId],
     lines: [{ productId: 'arroz', sku: '', name: '', quantity: 10, unitPrice: 6, lineTotal: 60, taxRate: 0.18 }],
     totals: { subtotal: 60, taxTotal: 10.8, total: 70.8 },
@@ -242,7 +245,10 @@ const FREIGHT = [{ concept: 'Flete', amount: 20, hasInvoice: false }];
 
 const carry = (till: Till, quantity: number, sourceLocationId: string, destinationLocationId: string) =>
   transferStock(till, {
-    ...{ ...at(till), sourceLocationId, destinationLocationId, reason: 'Guardar' },
+    ...at(till),
+    sourceLocationId,
+    destinationLocationId,
+    reason: 'Guardar',
     lines: [{ productId: 'arroz', quantity }],
   });
 

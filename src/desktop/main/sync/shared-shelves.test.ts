@@ -85,7 +85,10 @@ describe.each(['first', 'second'] as const)('the %s till is heard first:', (orde
     company.pass();
     const countLines = [{ quantity: counted, conversionFactor: 1 }];
     const { adjustmentId } = await createAdjustment(first, {
-      ...{ ...at(first), ...first.as('stocker'), locationId: 'tienda', reason: 'conteo_fisico' },
+      ...at(first),
+      ...first.as('stocker'),
+      locationId: 'tienda',
+      reason: 'conteo_fisico',
       items: [{ productId: 'arroz', countLines }],
     });
     await company.exchange(first);

@@ -19,7 +19,10 @@ export const SUPPLIERS = ['lima', 'cusco'] as const;
 
 /** Each till numbers its boletas with a series of its own. */
 export const emissionPoints = [1, 2, 3].map((series) => ({
-  ...{ series, label: `Caja ${series}`, terminalId: `till-${series}`, fiscalSeries: { boleta: `B00${series}` } },
+  series,
+  label: `Caja ${series}`,
+  terminalId: `till-${series}`,
+  fiscalSeries: { boleta: `B00${series}` },
 }));
 
 export interface Till extends TestShop {

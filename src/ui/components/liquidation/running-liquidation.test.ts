@@ -20,8 +20,13 @@ it.each([
   'lets the dialog change the shop’s own liquidation of the product, no wider campaign: %o',
   (fields, isOwn) => {
     const promotion = {
-      ...{ active: true, benefit: 'fixed_price', value: 4.5, scope: 'products', productIds: ['yogur'] },
-      ...{ startsAt: '2026-05-01', endsAt: '2026-05-21' },
+      active: true,
+      benefit: 'fixed_price',
+      value: 4.5,
+      scope: 'products',
+      productIds: ['yogur'],
+      startsAt: '2026-05-01',
+      endsAt: '2026-05-21',
       ...fields,
     } as PromotionReadModel;
     const goods = { productId: 'yogur', locationId: 'tienda' };

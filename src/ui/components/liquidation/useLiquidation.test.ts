@@ -30,8 +30,15 @@ let ladder: { desdeDias: number; pct: number }[] = [];
 await push({ isInitialized: true });
 
 const row = {
-  ...{ productId: 'yogur', name: 'Yogur', onHand: 50, dailyVelocity: 4, wasteQty: 12, salePrice: 12.5 },
-  ...{ standardCost: 5, taxRate: 0.18, nextExpiry: inDays(3) },
+  productId: 'yogur',
+  name: 'Yogur',
+  onHand: 50,
+  dailyVelocity: 4,
+  wasteQty: 12,
+  salePrice: 12.5,
+  standardCost: 5,
+  taxRate: 0.18,
+  nextExpiry: inDays(3),
 };
 const lots = [
   { expiresAt: inDays(3), remainingQuantity: 10 },
@@ -39,7 +46,12 @@ const lots = [
   { expiresAt: inDays(20), remainingQuantity: 20 },
 ];
 const running = (more = {}) => ({
-  ...{ promotionId: 'p', value: 8.75, maxUnits: 50, unitsUsed: 13, startsAt: '', endsAt: '' },
+  promotionId: 'p',
+  value: 8.75,
+  maxUnits: 50,
+  unitsUsed: 13,
+  startsAt: '',
+  endsAt: '',
   ...more,
 });
 
@@ -62,8 +74,13 @@ it('starts a markdown that holds at every till of the site, until the day ends o
     [
       'create',
       {
-        ...{ name: 'Liquidación · Yogur · S/ 8.75', scope: 'products', productIds: ['yogur'], value: 8.75 },
-        ...{ locationIds: ['almacen', 'tienda'], endsAt: `${inDays(4)}T00:00:00.000Z`, maxUnits: 30 },
+        name: 'Liquidación · Yogur · S/ 8.75',
+        scope: 'products',
+        productIds: ['yogur'],
+        value: 8.75,
+        locationIds: ['almacen', 'tienda'],
+        endsAt: `${inDays(4)}T00:00:00.000Z`,
+        maxUnits: 30,
       },
     ],
   ]);

@@ -106,7 +106,9 @@ export function useLiquidation(input: LiquidationInput, done: (text: string) => 
     escaleraDe(config.value.markdownLadder).map(({ desdeDias, pct, cuando }) => {
       const price = priceAt(pct);
       return {
-        ...{ desdeDias, pct, price },
+        desdeDias,
+        pct,
+        price,
         current: running?.value === price,
         suggestedWhen: desdeDias === suggested.value.desdeDias ? cuando : '',
         belowCost: price < plan.value.precioMinimo,

@@ -10,7 +10,13 @@ const row = (documento: string, monto: number, deposited: boolean): DetraccionRo
   clienteDoc: `2012345678${monto % 10}`,
   total: 1000,
   detraction: {
-    ...{ tipo: '', tipoLabel: '', codigo: '037', porcentaje: 12, monto, cuenta: '1', medioPago: '001' },
+    tipo: '',
+    tipoLabel: '',
+    codigo: '037',
+    porcentaje: 12,
+    monto,
+    cuenta: '1',
+    medioPago: '001',
     ...(deposited && {
       deposito: { constancia: '1', fecha: '2026-03-06', registradoPor: 'ana', registradoEn: '2026-03-06' },
     }),

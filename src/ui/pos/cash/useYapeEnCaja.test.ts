@@ -5,7 +5,10 @@ import { detenerYapeEnCaja, iniciarYapeEnCaja, useYapeEnCaja } from './useYapeEn
 
 const at = (time: string) => `2025-03-05T${time}:00.000Z`;
 const notice = (avisoId: string, time: string): AvisoYape => ({
-  ...{ avisoId, monto: 25, nombre: avisoId, publicadoAt: at(time) },
+  avisoId,
+  monto: 25,
+  nombre: avisoId,
+  publicadoAt: at(time),
 });
 const account = { numero: '987654321', titular: 'Rosa', desde: at('00:00') };
 

@@ -30,7 +30,12 @@ await knownProduct('azucar', { standardCost: 3 });
 
 const receive = (lines: object[], purchaseOrderId?: string) =>
   recordIncompleteReceipt(shop, {
-    ...{ ...who, terminalSeries: '01', locationId: 'tienda', supplierId, supplierName: 'Lima', purchaseOrderId },
+    ...who,
+    terminalSeries: '01',
+    locationId: 'tienda',
+    supplierId,
+    supplierName: 'Lima',
+    purchaseOrderId,
     lines: lines.map((line) => ({ productId: 'arroz', quantity: 1, unitCost: 0, ...line })),
   });
 

@@ -55,8 +55,20 @@ export function linesOfReceptions(
       const precioTipeado = paid * factor * (pricesIncludeIgv ? 1 : 1 / (1 + tasa));
       return [
         {
-          ...{ key: ++keys, productId, sku: first.sku, name: first.name, purchaseId, presentations, presIndex },
-          ...{ cantidadBase: roundTo(units, 2), factor, precioTipeado, tasa, discount: 0, freight: 0, perception: 0 },
+          key: ++keys,
+          productId,
+          sku: first.sku,
+          name: first.name,
+          purchaseId,
+          presentations,
+          presIndex,
+          cantidadBase: roundTo(units, 2),
+          factor,
+          precioTipeado,
+          tasa,
+          discount: 0,
+          freight: 0,
+          perception: 0,
         },
       ];
     });
@@ -66,7 +78,13 @@ export function linesOfReceptions(
 /** Another line of the same goods, as for units that came free. */
 export const splitOf = (line: InvoiceFormLine): InvoiceFormLine => ({
   ...line,
-  ...{ key: ++keys, cantidadBase: 0, precioTipeado: 0, discount: 0, freight: 0, perception: 0, added: true },
+  key: ++keys,
+  cantidadBase: 0,
+  precioTipeado: 0,
+  discount: 0,
+  freight: 0,
+  perception: 0,
+  added: true,
 });
 
 /** The same goods priced by another unit: as much money, and as many of them. */

@@ -22,7 +22,10 @@ await knownProduct('azucar', { standardCost: 3 });
 
 const receive = () =>
   recordIncompleteReceipt(shop, {
-    ...{ ...shop.as('supervisor'), terminalSeries: '01', locationId: 'tienda', supplierName: 'Lima' },
+    ...shop.as('supervisor'),
+    terminalSeries: '01',
+    locationId: 'tienda',
+    supplierName: 'Lima',
     lines: [
       { productId: 'arroz', quantity: 10, unitCost: 5 },
       { productId: 'azucar', quantity: 7, unitCost: 3 },

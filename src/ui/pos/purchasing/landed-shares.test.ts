@@ -5,21 +5,22 @@ import { landedShares } from './landed-shares';
 
 const line = (unitCode: string, conversionFactor: number, quantity: number, lineTotal: number) =>
   ({
-    ...{
-      productId: 'a',
-      name: 'Arroz',
-      sku: 'A',
-      unitCode,
-      baseUnitCode: 'NIU',
-      conversionFactor,
-      quantity,
-      lineTotal,
-    },
+    productId: 'a',
+    name: 'Arroz',
+    sku: 'A',
+    unitCode,
+    baseUnitCode: 'NIU',
+    conversionFactor,
+    quantity,
+    lineTotal,
     baseQuantity: quantity * conversionFactor,
   }) as PurchaseItem;
 
 const share = (quantity: number, allocatedCost: number, allocatedCreditableTax?: number): LandedCostAllocation => ({
-  ...{ productId: 'a', quantity, allocatedCost, allocatedCreditableTax },
+  productId: 'a',
+  quantity,
+  allocatedCost,
+  allocatedCreditableTax,
   deltaUnitCost: allocatedCost / quantity,
 });
 

@@ -56,7 +56,11 @@ export function landedShares(
     const allocation = allocations.find((one) => one.productId === productId);
     return [
       {
-        ...{ productId, name, sku, baseUnitCode, ...unit },
+        productId,
+        name,
+        sku,
+        baseUnitCode,
+        ...unit,
         quantity: roundQuantity(baseQuantity / factor),
         baseQuantity: roundQuantity(baseQuantity),
         costBefore: roundMoney(factor * ((baseQuantity > 0 ? paid / baseQuantity : 0) + addedByOthers)),

@@ -28,7 +28,12 @@ const openForm = (purchaseOrderId?: string): Promise<OrderForm> =>
     return form;
   });
 const entered = (quantity: number, unitCost: number, fields = {}) => ({
-  ...{ product: rice, quantity, unitCost, costTyped: true, unitCode: 'NIU', conversionFactor: 1 },
+  product: rice,
+  quantity,
+  unitCost,
+  costTyped: true,
+  unitCode: 'NIU',
+  conversionFactor: 1,
   ...fields,
 });
 

@@ -21,8 +21,12 @@ const { shop, settle, openScreen, changed } = await openPurchasingWindow(
       ['tienda', 'caja', 'puesto'].map(
         (destinationLocationId) =>
           ({
-            ...{ transferId: destinationLocationId, destinationLocationId, sourceLocationId: 'almacen' },
-            ...{ status: 'shipped', shippedAt: at, lines: [] },
+            transferId: destinationLocationId,
+            destinationLocationId,
+            sourceLocationId: 'almacen',
+            status: 'shipped',
+            shippedAt: at,
+            lines: [],
           }) as unknown as TransferReadModel,
       ),
     suggestStorageLocations: (request) =>
@@ -96,7 +100,9 @@ it('forgets the places of the shop chosen before, however late they come', async
   const [late, latest] = asked.slice(-2);
   expect([late?.siteId, latest?.locationId]).toEqual(['centro', 'tienda']);
   const answer = (place: string): StorageSuggestions => ({
-    ...{ siteId: place, porDefecto: place, sugerencias: [] },
+    siteId: place,
+    porDefecto: place,
+    sugerencias: [],
     ubicaciones: [{ locationId: place, code: place, name: place, type: 'store' }],
   });
   latest?.answer(answer('tienda'));

@@ -23,7 +23,12 @@ const rice = await knownProduct('arroz', { standardCost: 5 });
 const milk = await knownProduct('leche', { esPerecedero: true });
 
 const entered = (product: ProductReadModel, quantity: number, unitCost: number, costTyped = true) => ({
-  ...{ product, quantity, unitCost, costTyped, unitCode: product.baseUnitCode, conversionFactor: 1 },
+  product,
+  quantity,
+  unitCost,
+  costTyped,
+  unitCode: product.baseUnitCode,
+  conversionFactor: 1,
 });
 
 let papers = 0;
@@ -114,7 +119,9 @@ it('loses nothing when the core refuses, and leaves nothing behind', async () =>
 
 it('an order brings its supplier and what is still to come; another supplier takes it away', async () => {
   const { purchaseOrderId } = await createPurchaseOrder(shop, {
-    ...{ ...who, supplierId: other.supplierId, supplierName: 'Cusco' },
+    ...who,
+    supplierId: other.supplierId,
+    supplierName: 'Cusco',
   });
   const goods = { productId: 'arroz', sku: 'A', name: 'arroz', unitCode: 'NIU', taxRate: 0.18, costIncludesTax: true };
   await updatePurchaseOrder(shop, { ...who, purchaseOrderId, items: [{ ...goods, quantity: 4, unitCost: 11.8 }] });

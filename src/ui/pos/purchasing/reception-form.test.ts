@@ -57,7 +57,8 @@ async function approvedOrder() {
   const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, ...header });
   const line = { productId: 'arroz', sku: 'ARROZ', name: 'arroz', taxRate: 0.18, costIncludesTax: true };
   await updatePurchaseOrder(shop, {
-    ...{ ...who, purchaseOrderId },
+    ...who,
+    purchaseOrderId,
     items: [
       { ...line, quantity: 2, unitCost: 120, unitCode: 'BX', conversionFactor: 12 },
       { ...line, quantity: 5, unitCost: 10, unitCode: 'NIU' },
@@ -175,7 +176,8 @@ describe('boxes of dated goods that are counted piece by piece', () => {
     });
     const line = { productId: 'leche', sku: 'LECHE', name: 'leche', taxRate: 0.18, costIncludesTax: true };
     await updatePurchaseOrder(shop, {
-      ...{ ...who, purchaseOrderId },
+      ...who,
+      purchaseOrderId,
       items: [
         { ...line, quantity: 2, unitCost: 70.8, unitCode: 'BX', conversionFactor: 12 },
         { ...line, quantity: 12, unitCost: 11.8, unitCode: 'NIU' },
@@ -254,7 +256,10 @@ describe('a draft', () => {
     const before = await stockOf('arroz', 'tienda');
     const form = await openForm({ draftPurchaseId });
     await saveDraftReceipt(shop, {
-      ...{ ...shop.as('supervisor'), purchaseId: draftPurchaseId, terminalSeries: '02', locationId: 'tienda' },
+      ...shop.as('supervisor'),
+      purchaseId: draftPurchaseId,
+      terminalSeries: '02',
+      locationId: 'tienda',
       lines: [{ productId: 'arroz', unitCost: 0, ...units(8) }],
     });
     const confirming = form.confirm();

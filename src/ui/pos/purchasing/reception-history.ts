@@ -45,7 +45,7 @@ const TRANSFER_STATES: Partial<Record<TransferStatus, ReceptionState>> = {
 
 type NameOf = (id: string) => string;
 
-function receptionRow(receipt: PurchaseListRow, placeOf: NameOf): ReceptionHistoryRow | undefined {
+function receptionRow(receipt: PurchaseListRow, placeLabel: NameOf): ReceptionHistoryRow | undefined {
   const state = RECEIPT_STATES[receipt.status];
   if (!state) return undefined;
   const placeIds = receipt.locationIds.length > 0 ? receipt.locationIds : almacenesDeCompra({ ...receipt, items: [] });
@@ -55,7 +55,7 @@ function receptionRow(receipt: PurchaseListRow, placeOf: NameOf): ReceptionHisto
     sourceId: receipt.purchaseId,
     docNumber: receptionNumberOf(receipt),
     origin: supplierOf(receipt),
-    destination: placeIds.map(placeOf).join(', '),
+    destination: placeIds.map(placeLabel).join(', '),
     placeIds,
     lines: receipt.itemCount,
     date: arrivalOf(receipt),
@@ -65,7 +65,7 @@ function receptionRow(receipt: PurchaseListRow, placeOf: NameOf): ReceptionHisto
   };
 }
 
-function transferRow(transfer: TransferReadModel, placeOf: NameOf): ReceptionHistoryRow | undefined {
+function transferRow(transfer: TransferReadModel, placeLabel: NameOf): ReceptionHistoryRow | undefined {
   const state = TRANSFER_STATES[transfer.status];
   if (!state) return undefined;
   const { transferId, destinationLocationId } = transfer;
@@ -74,8 +74,8 @@ function transferRow(transfer: TransferReadModel, placeOf: NameOf): ReceptionHis
     kind: 'transferencia',
     sourceId: transferId,
     docNumber: transferFolio(transfer),
-    origin: placeOf(transfer.sourceLocationId),
-    destination: placeOf(destinationLocationId),
+    origin: placeLabel(transfer.sourceLocationId),
+    destination: placeLabel(destinationLocationId),
     placeIds: [destinationLocationId],
     lines: transfer.lines.length,
     date: transfer.receivedAt ?? transfer.shippedAt,
@@ -89,10 +89,10 @@ function transferRow(transfer: TransferReadModel, placeOf: NameOf): ReceptionHis
 export async function receptionHistory(
   receipts: readonly PurchaseListRow[],
   transfers: readonly TransferReadModel[],
-  placeOf: NameOf,
+  placeLabel: NameOf,
 ): Promise<ReceptionHistoryRow[]> {
-  const rows: (ReceptionHistoryRow | undefined)[] = transfers.map((transfer) => transferRow(transfer, placeOf));
-  for await (const part of inSteps(receipts)) rows.push(...part.map((receipt) => receptionRow(receipt, placeOf)));
+  const rows: (ReceptionHistoryRow | undefined)[] = transfers.map((transfer) => transferRow(transfer, placeLabel));
+  for await (const part of inSteps(receipts)) rows.push(...part.map((receipt) => receptionRow(receipt, placeLabel)));
   return rows.filter((row) => row !== undefined).sort((one, other) => compareText(other.date, one.date));
 }
 

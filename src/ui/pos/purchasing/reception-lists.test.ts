@@ -6,8 +6,16 @@ import { receptionHistory, searchedTexts } from './reception-history';
 import { filterTray, trayRows } from './reception-tray';
 
 const transfer = (transferId: string, fields: Partial<TransferReadModel> = {}): TransferReadModel => ({
-  ...{ tenantId: 'shop', transferId, internalNumber: transferId, terminalId: 'till', createdBy: 'ana', reason: '' },
-  ...{ sourceLocationId: 'almacen', destinationLocationId: 'tienda', status: 'shipped', requiresDispatchGuide: false },
+  tenantId: 'shop',
+  transferId,
+  internalNumber: transferId,
+  terminalId: 'till',
+  createdBy: 'ana',
+  reason: '',
+  sourceLocationId: 'almacen',
+  destinationLocationId: 'tienda',
+  status: 'shipped',
+  requiresDispatchGuide: false,
   createdAt: '2026-03-05T20:00:00.000Z',
   shippedAt: '2026-03-05T20:00:00.000Z',
   lines: [
@@ -37,8 +45,16 @@ it('filters what can be received by the day that the rows show', () => {
 
 it('lists receptions and transfers that came, with where their goods went', async () => {
   const receipt = (purchaseId: string, status: PurchaseListRow['status']): PurchaseListRow => ({
-    ...{ tenantId: 'shop', purchaseId, status, supplierName: '', createdBy: 'ana', terminalId: 'till' },
-    ...{ locationId: 'tienda', locationIds: ['tienda', 'almacen'], itemCount: 3, createdAt: `2026-03-0${purchaseId}` },
+    tenantId: 'shop',
+    purchaseId,
+    status,
+    supplierName: '',
+    createdBy: 'ana',
+    terminalId: 'till',
+    locationId: 'tienda',
+    locationIds: ['tienda', 'almacen'],
+    itemCount: 3,
+    createdAt: `2026-03-0${purchaseId}`,
     totals: { subtotal: 0, taxTotal: 0, total: 0 },
   });
   const rows = await receptionHistory(

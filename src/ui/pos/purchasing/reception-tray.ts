@@ -1,4 +1,4 @@
-import { etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../core/domain/stock/location-labels';
 import { inTransit, isUnderWay, transferFolio } from '../../../core/domain/stock/transfers';
 import { compareText, fold } from '../../../core/domain/text';
 import type { LocationReadModel } from '../../../core/types/locations';
@@ -57,15 +57,15 @@ function transferRow(
   transfer: TransferReadModel,
   locations: readonly LocationReadModel[],
 ): Omit<ReceptionTrayRow, 'text'> {
-  const placeOf = (locationId: string) => etiquetaAlmacenPorId(locations, locationId) ?? locationId;
+  const placeLabel = (locationId: string) => etiquetaAlmacenOId(locations, locationId);
   const { transferId, destinationLocationId } = transfer;
   return {
     id: `t:${transferId}`,
     kind: 'transferencia',
     sourceId: transferId,
     docNumber: transferFolio(transfer),
-    origin: placeOf(transfer.sourceLocationId),
-    destination: placeOf(destinationLocationId),
+    origin: placeLabel(transfer.sourceLocationId),
+    destination: placeLabel(destinationLocationId),
     destinationId: destinationLocationId,
     lines: transfer.lines.filter((line) => inTransit(line) > 0).length,
     date: transfer.shippedAt,

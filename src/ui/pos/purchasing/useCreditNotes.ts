@@ -68,7 +68,10 @@ export function useCreditNotes(supplierId: () => string, owed: () => number) {
         const label = etiquetaDeNota(note);
         try {
           await pos.recordSupplierPayment({
-            ...{ supplierId: supplier, amount: roundMoney(amount), kind: 'credit_note', invoiceId },
+            supplierId: supplier,
+            amount: roundMoney(amount),
+            kind: 'credit_note',
+            invoiceId,
             note: NOTA_ELEGIDA(label),
           });
         } catch (failure) {

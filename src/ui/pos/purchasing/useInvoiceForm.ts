@@ -92,8 +92,11 @@ export function useInvoiceForm() {
 
   const amounts = computed(() =>
     computeInvoiceAmounts(lines.value, {
-      ...{ documentType: paper.documentType, regime: config.value.taxRegime, charges },
-      ...{ pricesIncludeIgv: pricesIncludeIgv.value, discountIsPercent: discountIsPercent.value },
+      documentType: paper.documentType,
+      regime: config.value.taxRegime,
+      charges,
+      pricesIncludeIgv: pricesIncludeIgv.value,
+      discountIsPercent: discountIsPercent.value,
     }),
   );
   const total = computed(() => roundMoney(typedTotal.value) || amounts.value.total);

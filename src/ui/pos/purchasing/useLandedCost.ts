@@ -22,17 +22,29 @@ export interface ConceptRow extends Pick<LandedCostLine, 'concept' | 'amount' | 
 let keys = 0;
 
 const newConcept = (concept = ''): ConceptRow => ({
-  ...{ key: ++keys, concept, supplierName: '', amount: 0, hasInvoice: false, allocation: 'value' },
+  key: ++keys,
+  concept,
+  supplierName: '',
+  amount: 0,
+  hasInvoice: false,
+  allocation: 'value',
 });
 
 const storedConcept = ({ concept, supplierName = '', amount, hasInvoice, allocation }: LandedCostLine): ConceptRow => ({
-  ...{ key: ++keys, concept, supplierName, amount, hasInvoice, allocation },
+  key: ++keys,
+  concept,
+  supplierName,
+  amount,
+  hasInvoice,
+  allocation,
 });
 
 const lineOf = ({ concept, supplierName, amount, hasInvoice, allocation }: ConceptRow): LandedCostLineInput => ({
   concept: concept.trim(),
   supplierName: supplierName.trim() || undefined,
-  ...{ amount, hasInvoice, allocation },
+  amount,
+  hasInvoice,
+  allocation,
   taxRate: hasInvoice ? IGV_STANDARD_RATE : 0,
   amountIncludesTax: hasInvoice,
 });

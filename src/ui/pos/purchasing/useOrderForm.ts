@@ -205,8 +205,10 @@ export function useOrderForm(stored?: PurchaseOrderReadModel) {
       purchaseOrderId = created.purchaseOrderId;
     }
     const saved = await pos.updatePurchaseOrder({
-      ...{ purchaseOrderId, ...header },
-      ...{ expectedDate: expectedDate.value, items },
+      purchaseOrderId,
+      ...header,
+      expectedDate: expectedDate.value,
+      items,
     });
     knownItems = saved.items;
     return purchaseOrderId;

@@ -2,7 +2,7 @@ import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import { unitLabel } from '../../../core/domain/catalogue/unit-catalog';
 import { almacenDeLinea } from '../../../core/domain/purchasing/purchases';
 import { roundQuantity } from '../../../core/domain/rounding';
-import { etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../core/domain/stock/location-labels';
 import type { LocationReadModel } from '../../../core/types/locations';
 import type { PurchaseItem, PurchaseReadModel } from '../../../core/types/purchases';
 import type { SiteReadModel } from '../../../core/types/sites';
@@ -54,11 +54,11 @@ export function useReceivedGoods(purchaseId: string) {
   );
   watch(isChanged, useOwnTab().setDirty);
 
-  const placeOf = (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) ?? locationId;
+  const placeLabel = (locationId: string) => etiquetaAlmacenOId(locations.value, locationId);
   const rows = computed(() =>
     (receipt.value?.items ?? []).map((line) => ({
       line,
-      place: placeOf(receipt.value ? almacenDeLinea(receipt.value, line) : ''),
+      place: placeLabel(receipt.value ? almacenDeLinea(receipt.value, line) : ''),
     })),
   );
 
@@ -105,7 +105,7 @@ export function useReceivedGoods(purchaseId: string) {
     site: computed(() => {
       const location = locations.value.find(({ locationId }) => locationId === receipt.value?.locationId);
       const site = sites.value.find(({ siteId }) => siteId === location?.siteId);
-      return site?.name ?? placeOf(receipt.value?.locationId ?? '');
+      return site?.name ?? placeLabel(receipt.value?.locationId ?? '');
     }),
     /** Out of the stock until somebody approves it. */
     isHeld: computed(() => receipt.value?.status === 'incomplete' && config.value.receiptApprovalMode === 'gating'),

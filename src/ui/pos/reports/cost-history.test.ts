@@ -5,8 +5,12 @@ import { costHistory, costVariation } from './cost-history';
 
 const row = (day: number, fields: Partial<ProductLedgerViewRow>) =>
   ({
-    ...{ movementId: `m${day}`, type: 'in', sourceType: 'purchase', quantity: 1 },
-    ...{ effectiveAt: `2026-03-${String(day).padStart(2, '0')}T15:00:00.000Z`, ...fields },
+    movementId: `m${day}`,
+    type: 'in',
+    sourceType: 'purchase',
+    quantity: 1,
+    effectiveAt: `2026-03-${String(day).padStart(2, '0')}T15:00:00.000Z`,
+    ...fields,
   }) as ProductLedgerViewRow;
 
 it('tells what was paid for each purchase, and what the units then cost on average', () => {

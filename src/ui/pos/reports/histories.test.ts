@@ -8,8 +8,14 @@ import { salesBackFrom } from './sales-of-days';
 
 const sale = (fields: Partial<SaleListRow>) =>
   ({
-    ...{ saleId: 'sale-ab-123', terminalId: 'till-1', terminalName: '', status: 'paid', total: 10 },
-    ...{ discountAmount: 0, negativePending: false, ...fields },
+    saleId: 'sale-ab-123',
+    terminalId: 'till-1',
+    terminalName: '',
+    status: 'paid',
+    total: 10,
+    discountAmount: 0,
+    negativePending: false,
+    ...fields,
   }) as SaleListRow;
 
 const boleta = sale({

@@ -6,7 +6,9 @@ import { duration, firstDayOf } from './restock-control';
 
 const product = (productId: string, value?: string) =>
   ({
-    ...{ productId, sku: productId, name: productId },
+    productId,
+    sku: productId,
+    name: productId,
     attributes: value === undefined ? [] : [{ attributeId: 'marca', value }],
   }) as unknown as ProductReadModel;
 

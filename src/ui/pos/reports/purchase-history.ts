@@ -56,7 +56,10 @@ export const purchaseHistory = (purchases: readonly PurchaseListRow[]): Purchase
     const invoice = invoiceNumber === '—' ? 'Sin número' : invoiceNumber || documentNumber || undefined;
     return {
       ...findableBy([number, invoice], [supplierName]),
-      ...{ id: purchaseId, number, invoice, supplier: supplierName },
+      id: purchaseId,
+      number,
+      invoice,
+      supplier: supplierName,
       date: purchase.createdAt,
       total: purchase.totals.total,
       status: purchase.status,

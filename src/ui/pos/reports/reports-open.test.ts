@@ -97,7 +97,8 @@ it('cuts the days of a cost history where the shop does', async () => {
   const late = bought('2026-03-06T04:30:00.000Z');
   answers.getProductLedger = () => ({
     rows: [bought('2026-03-06T05:30:00.000Z'), late, bought('2026-03-05T04:30:00.000Z')],
-    ...{ opening: 0, openingValue: 0 },
+    opening: 0,
+    openingValue: 0,
   });
   const costs = await open(() => useCostHistory({ data: { productId: 'arroz' } }));
   Object.assign(costs.days, { from: '2026-03-05', to: '2026-03-05' });

@@ -1,5 +1,5 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
-import { etiquetaAlmacen, etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels';
+import { etiquetaAlmacen, etiquetaAlmacenOId } from '../../../core/domain/stock/location-labels';
 import type { ComprobanteRow } from '../../../core/types/fiscal-report';
 import type { LocationReadModel } from '../../../core/types/locations';
 import { momento } from '../../composables/moments';
@@ -55,7 +55,7 @@ export function useComprobantes() {
       label: etiquetaAlmacen(locations.value, location) ?? location.name,
     })),
   ]);
-  const nameOfPlace = (id: string) => etiquetaAlmacenPorId(locations.value, id) ?? id;
+  const placeLabel = (id: string) => etiquetaAlmacenOId(locations.value, id);
 
   const question = computed(() => ({ period: period.value, locationId: locationId.value }));
   const { report, answered, outdated, loading, error } = useReport(
@@ -75,7 +75,7 @@ export function useComprobantes() {
   /** "diciembre de 2026 · Tienda" */
   const title = computed(() => {
     const { period: asked, locationId: id } = answered.value ?? question.value;
-    return [asked.label, ...(id ? [nameOfPlace(id)] : [])].join(' · ');
+    return [asked.label, ...(id ? [placeLabel(id)] : [])].join(' · ');
   });
 
   const opening = useAction();
@@ -93,16 +93,16 @@ export function useComprobantes() {
       const { period: asked, locationId: id } = answered.value;
       const sheets = comprobanteSheets({
         periodo: asked.label,
-        lugar: id ? nameOfPlace(id) : allPlaces.value,
+        lugar: id ? placeLabel(id) : allPlaces.value,
         generado: momento(new Date().toISOString()),
         report: report.value,
       });
-      await saveWorkbook(sheetName('comprobantes', asked.label, id && nameOfPlace(id)), sheets);
+      await saveWorkbook(sheetName('comprobantes', asked.label, id && placeLabel(id)), sheets);
     });
 
   return proxyRefs({
     ...{ periodo, locationId, places, search, title },
-    placeLabel: computed(() => (soloFacturacion.value ? 'Local' : 'Almacén')),
+    placeTitle: computed(() => (soloFacturacion.value ? 'Local' : 'Almacén')),
     summary: computed(() => report.value && summaryLines(report.value)),
     unlisted: computed(() => (report.value ? unlistedNotice(report.value) : '')),
     ...{ documents, shown, outdated, loading, error },

@@ -12,15 +12,31 @@ import { suggestedLines } from './suggested-orders';
 import { missingForMinimum, ordersBySupplier } from './supplier-orders';
 
 const suggestion = (productId: string, fields: Partial<ReorderSuggestionRow> = {}): ReorderSuggestionRow => ({
-  ...{ productId, locationId: 'almacen', onHand: 4, minStock: 4, reorderPoint: 10, targetStock: 20 },
-  ...{ suggestedQty: 16, needsReorder: true, source: 'auto', dailyVelocity: 1, daysOfCover: 4 },
+  productId,
+  locationId: 'almacen',
+  onHand: 4,
+  minStock: 4,
+  reorderPoint: 10,
+  targetStock: 20,
+  suggestedQty: 16,
+  needsReorder: true,
+  source: 'auto',
+  dailyVelocity: 1,
+  daysOfCover: 4,
   ...fields,
 });
 const row = (productId: string, fields?: Partial<ReorderSuggestionRow>, gtin?: string) =>
   boardRow(aProduct(productId, { name: productId, gtin }), fields?.onHand ?? 4, suggestion(productId, fields));
 const quote = (supplierId: string | undefined, net: number, paid: number): SupplierQuote => ({
-  ...{ supplierId, supplierName: supplierId ?? '', lastUnitCost: net, lastPaidUnitCost: paid, lastRealUnitCost: net },
-  ...{ avgUnitCost: net, lastPurchaseAt: '2026-03-01', purchaseCount: 1, lastIsProvisional: false },
+  supplierId,
+  supplierName: supplierId ?? '',
+  lastUnitCost: net,
+  lastPaidUnitCost: paid,
+  lastRealUnitCost: net,
+  avgUnitCost: net,
+  lastPurchaseAt: '2026-03-01',
+  purchaseCount: 1,
+  lastIsProvisional: false,
 });
 
 it('ranks by what runs out first, and finds by name without accents or by a scanned code', () => {
@@ -53,7 +69,9 @@ describe('a product on its way into the order', () => {
 
   it('starts from the cheapest supplier and what is needed', () => {
     expect(candidateOf(row('Sal', { suggestedQty: 15.6 }), quotes, 0)).toMatchObject({
-      ...{ defaultSupplierId: 'sur', suggestedQty: 16, currentQty: undefined },
+      defaultSupplierId: 'sur',
+      suggestedQty: 16,
+      currentQty: undefined,
     });
     expect(candidateOf(row('Sal', { suggestedQty: 0 }), [], 0)).toMatchObject({ suggestedQty: 1, quotes: [] });
   });
@@ -105,7 +123,11 @@ describe('suggested orders', () => {
 
   it('are one per supplier, the largest first, and compared with the minimum', () => {
     const line = (supplierId: string | undefined, quantity: number) => ({
-      ...{ supplierId, supplierName: supplierId ?? '—', quantity, unitCost: 10, taxRate: 0.18 },
+      supplierId,
+      supplierName: supplierId ?? '—',
+      quantity,
+      unitCost: 10,
+      taxRate: 0.18,
     });
     const orders = ordersBySupplier(
       [line('sur', 1), line(undefined, 1), line('andina', 2), line('sur', 2)],

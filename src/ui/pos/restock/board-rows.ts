@@ -120,7 +120,15 @@ export function candidateOf(
   let offers: readonly ReturnType<typeof aAddQuote>[] = quotes.map((quote) => aAddQuote(quote));
   for (const supplier of [asked, line]) if (supplier) offers = withSupplier(offers, supplier, standardCost);
   return {
-    ...{ productId, name, sku, unitCode, taxRate, standardCost, onHand, dailyVelocity, daysOfCover },
+    productId,
+    name,
+    sku,
+    unitCode,
+    taxRate,
+    standardCost,
+    onHand,
+    dailyVelocity,
+    daysOfCover,
     suggestedQty: wholeUnits(Math.round(row.suggestedQty) || typed),
     quotes: offers,
     defaultSupplierId: line?.supplierId ?? asked?.supplierId ?? offers[0]?.supplierId,

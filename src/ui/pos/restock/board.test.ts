@@ -16,8 +16,17 @@ import { useConfirmation } from './useConfirmation';
 import { useUrgencyList } from './useUrgencyList';
 
 const suggestion = (productId: string, locationId: string, suggestedQty: number): ReorderSuggestionRow => ({
-  ...{ productId, locationId, suggestedQty, onHand: 0, minStock: 1, reorderPoint: 2, targetStock: 3 },
-  ...{ needsReorder: true, source: 'auto', dailyVelocity: 1, daysOfCover: 0 },
+  productId,
+  locationId,
+  suggestedQty,
+  onHand: 0,
+  minStock: 1,
+  reorderPoint: 2,
+  targetStock: 3,
+  needsReorder: true,
+  source: 'auto',
+  dailyVelocity: 1,
+  daysOfCover: 0,
 });
 const NEEDED = { tienda: 40, almacen: 5 };
 /** Until then the core is busy with the proposals. */
@@ -51,7 +60,12 @@ const openBoard = () =>
     const { grossOf } = useCostDisplay();
     const supply = useBoardSupply(board);
     return {
-      ...{ board, confirmation, told, supply, list: useUrgencyList(board, supply), adding: useAdding(board, supply) },
+      board,
+      confirmation,
+      told,
+      supply,
+      list: useUrgencyList(board, supply),
+      adding: useAdding(board, supply),
       async confirm() {
         const [order] = ordersBySupplier(board.cart, grossOf);
         if (order) await confirmation.confirm(order);
@@ -61,8 +75,15 @@ const openBoard = () =>
   });
 
 const line = (quantity: number, unitCost: number, productId = 'sal'): ReabLine => ({
-  ...{ productId, sku: productId, name: productId, unitCode: 'NIU', taxRate: 0.18, quantity, unitCost },
-  ...{ supplierId: supplier.supplierId, supplierName: supplier.name },
+  productId,
+  sku: productId,
+  name: productId,
+  unitCode: 'NIU',
+  taxRate: 0.18,
+  quantity,
+  unitCost,
+  supplierId: supplier.supplierId,
+  supplierName: supplier.name,
 });
 const orders = async () =>
   (await shop.readModelStore.listPurchaseOrders(shop.tenantId)).map(

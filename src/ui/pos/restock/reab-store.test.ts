@@ -39,14 +39,28 @@ const { push } = await openTestWindow({
 await push({ isInitialized: true });
 
 const line = (productId: string, supplierId?: string, more: Partial<ReabLine> = {}): ReabLine => ({
-  ...{ productId, sku: productId, name: productId, quantity: 1, unitCost: 10, unitCode: 'NIU', taxRate: 0.18 },
-  ...{ supplierId, supplierName: supplierId ?? '—' },
+  productId,
+  sku: productId,
+  name: productId,
+  quantity: 1,
+  unitCost: 10,
+  unitCode: 'NIU',
+  taxRate: 0.18,
+  supplierId,
+  supplierName: supplierId ?? '—',
   ...more,
 });
 const storedDraft = (draftId: string, supplierId: string, products: string[], quantity = 1): ReorderDraftReadModel => ({
-  ...{ draftId, locationId: 'almacen', supplierId, supplierName: supplierId },
+  draftId,
+  locationId: 'almacen',
+  supplierId,
+  supplierName: supplierId,
   lines: products.map((productId) => line(productId, undefined, { quantity })),
-  ...{ tenantId: '', createdBy: '', terminalId: '', createdAt: '', updatedAt: '' },
+  tenantId: '',
+  createdBy: '',
+  terminalId: '',
+  createdAt: '',
+  updatedAt: '',
 });
 
 const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
@@ -166,12 +180,26 @@ it('two drafts of one supplier become one, and a product keeps one line', async 
 
 it('adds at once only what needs no comparison, at the price that the dialog would give', async () => {
   const price = (supplierId: string, paidUnitCost: number): AddQuote => ({
-    ...{ supplierId, supplierName: supplierId, unitCost: paidUnitCost, paidUnitCost, realUnitCost: paidUnitCost },
-    ...{ lastPurchaseAt: '', provisional: false },
+    supplierId,
+    supplierName: supplierId,
+    unitCost: paidUnitCost,
+    paidUnitCost,
+    realUnitCost: paidUnitCost,
+    lastPurchaseAt: '',
+    provisional: false,
   });
   const candidate: AddCandidate = {
-    ...{ productId: 'arroz', name: 'Arroz', sku: 'A', unitCode: 'NIU', taxRate: 0.18, standardCost: 7, onHand: 0 },
-    ...{ dailyVelocity: 1, daysOfCover: 1, suggestedQty: 6, quotes: [price('sur', 11.8), price('andina', 12)] },
+    productId: 'arroz',
+    name: 'Arroz',
+    sku: 'A',
+    unitCode: 'NIU',
+    taxRate: 0.18,
+    standardCost: 7,
+    onHand: 0,
+    dailyVelocity: 1,
+    daysOfCover: 1,
+    suggestedQty: 6,
+    quotes: [price('sur', 11.8), price('andina', 12)],
   };
   board.requestAdd(candidate);
   expect(board.pendingAdd).toBe(candidate);

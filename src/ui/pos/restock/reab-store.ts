@@ -26,7 +26,13 @@ export interface ReabLine extends ReorderDraftLine {
 const storedCost = (cost: number) => (Number.isFinite(cost) && cost > 0 ? roundQuantity(cost) : 0);
 
 const draftLineOf = ({ productId, sku, name, quantity, unitCost, unitCode, taxRate }: ReabLine): ReorderDraftLine => ({
-  ...{ productId, sku, name, quantity, unitCost, unitCode, taxRate },
+  productId,
+  sku,
+  name,
+  quantity,
+  unitCost,
+  unitCode,
+  taxRate,
 });
 
 /**
@@ -85,7 +91,11 @@ function createReabStore() {
     else draftIds.delete(order);
     const { supplierId, supplierName = '' } = first ?? {};
     return store({
-      ...{ draftId, locationId: place, supplierId, supplierName, lines: lines.map(draftLineOf) },
+      draftId,
+      locationId: place,
+      supplierId,
+      supplierName,
+      lines: lines.map(draftLineOf),
       purchaseOrderId: purchaseOrders.get(draftId),
     });
   }

@@ -21,7 +21,10 @@ export async function rowLiquidation(
   const stockLocationIds = placesCountedAt(locationId, sites);
   const lots = lotsAt(stockLocationIds, layers);
   return {
-    ...{ row, locationId, stockLocationIds, lots },
+    row,
+    locationId,
+    stockLocationIds,
+    lots,
     // What has expired on the shelf can't be marked down any more.
     lotIndex: Math.max(
       0,

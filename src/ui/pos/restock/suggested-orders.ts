@@ -33,9 +33,16 @@ export const suggestedLines = (
     const taxRate = product.defaultTaxRate ?? 0;
     return [
       {
-        ...{ productId, name: product.name, sku: product.sku, unitCode: product.baseUnitCode, taxRate },
-        ...{ supplierId, supplierName: supplierNameOf(supplierId, nameOf) },
-        ...{ quantity: suggestedQty, onHand, belowMin: onHand < minStock },
+        productId,
+        name: product.name,
+        sku: product.sku,
+        unitCode: product.baseUnitCode,
+        taxRate,
+        supplierId,
+        supplierName: supplierNameOf(supplierId, nameOf),
+        quantity: suggestedQty,
+        onHand,
+        belowMin: onHand < minStock,
         unitCost: quote
           ? orderCostOf({ unitCost: quote.lastUnitCost, paidUnitCost: quote.lastPaidUnitCost }, taxRate, igvCredit)
           : (product.standardCost ?? 0),

@@ -23,7 +23,13 @@ export function useConfirmation(board: ReabStore, confirmed: (text: string) => v
   }
 
   const itemOf = ({ productId, sku, name, quantity, unitCost, taxRate, unitCode }: ReabLine) => ({
-    ...{ productId, sku, name, quantity, unitCost, taxRate, unitCode },
+    productId,
+    sku,
+    name,
+    quantity,
+    unitCost,
+    taxRate,
+    unitCode,
     // Who gets no IGV back holds whole prices as costs.
     costIncludesTax: !igvCredit.value,
   });

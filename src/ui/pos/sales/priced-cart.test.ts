@@ -81,8 +81,13 @@ const offersOf = (offer: Offer) => {
     promotion({ ...ours, promotionId: 'capped', value: offer.pct, maxUnits: offer.cap, unitsUsed: 0 }),
     promotion({ ...ours, promotionId: 'order', value: 40, minOrderTotal: offer.minimum }),
     promotion({
-      ...{ ...ours, promotionId: 'special', scope: 'products', productIds: ['cola', 'clavos'] },
-      ...{ benefit: 'fixed_price', value: offer.special / 100, ...offer.terms },
+      ...ours,
+      promotionId: 'special',
+      scope: 'products',
+      productIds: ['cola', 'clavos'],
+      benefit: 'fixed_price',
+      value: offer.special / 100,
+      ...offer.terms,
     }),
     promotion({
       ...ours,

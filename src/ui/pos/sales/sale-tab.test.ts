@@ -365,8 +365,15 @@ it('charges nothing that was meant for the price before', async () => {
 
 describe('the price list', () => {
   const list = (priceListId: string, adjustmentPct: number) => ({
-    ...{ tenantId: shop.tenantId, priceListId, code: priceListId, name: priceListId, adjustmentPct },
-    ...{ items: [], active: true, createdAt: '', updatedAt: '' },
+    tenantId: shop.tenantId,
+    priceListId,
+    code: priceListId,
+    name: priceListId,
+    adjustmentPct,
+    items: [],
+    active: true,
+    createdAt: '',
+    updatedAt: '',
   });
 
   it('is the order’s, else the one picked, else the customer’s; a pick ends with its customer or its sale', async () => {
@@ -519,7 +526,10 @@ it.each<[string, Partial<PromotionReadModel>, number, string | undefined, string
   await stockProduct(shop, 'leche', 20);
   const ours = { tenantId: shop.tenantId, endsAt: '2099-01-01T05:00:00.000Z' };
   const combo = promotion({
-    ...{ ...ours, promotionId: 'desayuno', benefit: 'bundle_price', value: 18 },
+    ...ours,
+    promotionId: 'desayuno',
+    benefit: 'bundle_price',
+    value: 18,
     bundleItems: [
       { productId: 'arroz', quantity: 1 },
       { productId: 'leche', quantity: 1 },
@@ -545,7 +555,10 @@ it.each<[string, Partial<PromotionReadModel>, number, string | undefined, string
 it('prices what a correction adds as the new sale will be, without the goods that the customer has', async () => {
   await stockProduct(shop, 'leche', 20);
   const combo = promotion({
-    ...{ tenantId: shop.tenantId, promotionId: 'desayuno', benefit: 'bundle_price', value: 15 },
+    tenantId: shop.tenantId,
+    promotionId: 'desayuno',
+    benefit: 'bundle_price',
+    value: 15,
     endsAt: '2099-01-01T05:00:00.000Z',
     bundleItems: [
       { productId: 'arroz', quantity: 1 },

@@ -64,8 +64,12 @@ it('offers larger packs under a line, and joins them to the packs already there'
 it('knows the combo that the loose goods fill as well', async () => {
   const { tenantId, readModelStore } = shop;
   const combo = promotion({
-    ...{ tenantId, promotionId: 'combo', endsAt: '2099-01-01T00:00:00.000Z' },
-    ...{ benefit: 'bundle_price', value: 5, bundleItems: [{ productId: 'perno', quantity: 2 }] },
+    tenantId,
+    promotionId: 'combo',
+    endsAt: '2099-01-01T00:00:00.000Z',
+    benefit: 'bundle_price',
+    value: 5,
+    bundleItems: [{ productId: 'perno', quantity: 2 }],
   });
   await readModelStore.savePromotion(combo);
   await changed('promotion');

@@ -105,7 +105,11 @@ export function policiesOf(config: StoredConfig) {
     ...config,
     timeZone: config.timeZone || DEFAULT_TIME_ZONE,
     restockingFeePolicy: {
-      ...{ changed_mind: 0, wrong_item: 0, defective: 0, damaged: 0, other: 0 },
+      changed_mind: 0,
+      wrong_item: 0,
+      defective: 0,
+      damaged: 0,
+      other: 0,
       ...config.restockingFeePolicy,
     },
     demandPlanning: { ...DEFAULT_DEMAND_PLANNING, ...config.demandPlanning },

@@ -10,21 +10,29 @@ const NAMES = new Map([
 const NOVEMBER = { desde: '2026-11-01T05:00:00.000Z', hasta: '2026-12-01T05:00:00.000Z' };
 
 const sent = (day: string, desde: string, hacia: string, recibido: number, rest = {}): TrasladoValorizado => ({
-  ...{ transferId: `transfer-${day}`, fecha: `2026-${day}T15:00:00.000Z`, desde, hacia },
-  ...{ enviado: recibido, recibido, merma: 0, enCamino: 0 },
+  transferId: `transfer-${day}`,
+  fecha: `2026-${day}T15:00:00.000Z`,
+  desde,
+  hacia,
+  enviado: recibido,
+  recibido,
+  merma: 0,
+  enCamino: 0,
   ...rest,
 });
 
 const paid = (day: string, fromSiteId: string, amount: number, rest = {}): InterSiteSettlement => ({
-  ...{ tenantId: 'one', settlementId: `paid-${day}`, number: `CL-${day}`, fromSiteId, amount },
+  tenantId: 'one',
+  settlementId: `paid-${day}`,
+  number: `CL-${day}`,
+  fromSiteId,
+  amount,
   toSiteId: fromSiteId === 'm' ? 't' : 'm',
-  ...{
-    method: 'yape',
-    date: `2026-${day}`,
-    createdBy: 'ana',
-    createdAt: `2026-${day}T20:00:00.000Z`,
-    status: 'active',
-  },
+  method: 'yape',
+  date: `2026-${day}`,
+  createdBy: 'ana',
+  createdAt: `2026-${day}T20:00:00.000Z`,
+  status: 'active',
   ...rest,
 });
 
@@ -40,8 +48,13 @@ test('the period’s figures and what was there before add up to the balance', (
     [paid('11-15', 'm', 40), paid('11-16', 'm', 5, { status: 'voided' }), paid('12-02', 'm', 10)],
   );
   expect(pairSummary(pair)).toMatchObject({
-    ...{ deudor: 'Mercado', acreedor: 'Tienda', compensado: 40, saldo: 70 },
-    ...{ mando: { recibido: 100 }, devolvio: { recibido: 30 }, anterior: 40 },
+    deudor: 'Mercado',
+    acreedor: 'Tienda',
+    compensado: 40,
+    saldo: 70,
+    mando: { recibido: 100 },
+    devolvio: { recibido: 30 },
+    anterior: 40,
   });
   expect(pairEntries(pair).map(({ concept, saldo }) => [concept, saldo])).toEqual([
     ['Mercado → Tienda', 70],

@@ -10,8 +10,18 @@ import { useSupplierPayment } from './useSupplierPayment';
 
 const INVOICE = { invoiceId: 'i1', number: 'F001-23', date: '2026-06-01', dueDate: '2026-06-30' };
 const STATEMENT: SupplierStatement = {
-  ...{ supplierId: 's1', name: 'Distribuidora', billed: 300, paid: 0, credited: 0, creditApplied: 0 },
-  ...{ balance: 300, credit: 0, creditEntries: [], payments: [], creditNotes: [], settledAdvances: [] },
+  supplierId: 's1',
+  name: 'Distribuidora',
+  billed: 300,
+  paid: 0,
+  credited: 0,
+  creditApplied: 0,
+  balance: 300,
+  credit: 0,
+  creditEntries: [],
+  payments: [],
+  creditNotes: [],
+  settledAdvances: [],
   charges: [{ ...INVOICE, amount: 300, detraction: 40, paid: 0, open: 300 }],
 };
 const DEPOSIT = { kind: 'detraction', amount: 40 } as SupplierPaymentReadModel;
@@ -107,7 +117,9 @@ it('tells what is left when somebody else pays the same invoice, or with the sam
 
   const use = { kind: 'credit_note', amount: 50, createdAt: '2026-06-03', note: 'Nota FC01-9' };
   statement.value = {
-    ...{ ...statement.value, balance: 250, payments: [use as SupplierPaymentReadModel] },
+    ...statement.value,
+    balance: 250,
+    payments: [use as SupplierPaymentReadModel],
     charges: [{ ...charge, paid: 50, open: 250 }],
   };
   expect([payment.owed, credit.most]).toEqual(['Distribuidora · le quedan S/ 250.00 de S/ 300.00', 40]);

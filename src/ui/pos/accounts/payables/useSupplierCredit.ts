@@ -60,7 +60,10 @@ export function useSupplierCredit(statement: () => SupplierStatement, errand: Cr
         // The note that it was opened from is the one to use up.
         const label = etiquetaDeNota(errand.note);
         return pos.recordSupplierPayment({
-          ...{ supplierId, amount, kind: 'credit_note', invoiceId: form.invoiceId || undefined },
+          supplierId,
+          amount,
+          kind: 'credit_note',
+          invoiceId: form.invoiceId || undefined,
           note: label ? NOTA_ELEGIDA(label) : undefined,
         });
       }

@@ -89,7 +89,10 @@ export function useSupplierPayment(statement: () => SupplierStatement, ownInvoic
     if (!agreed) return false;
     const recorded = await run(() =>
       pos.recordSupplierPayment({
-        ...{ supplierId, amount, methodCode, kind: isDeposit.value ? 'detraction' : 'supplier' },
+        supplierId,
+        amount,
+        methodCode,
+        kind: isDeposit.value ? 'detraction' : 'supplier',
         ...(paid && { invoiceId: paid.invoiceId }),
         ...(note && { note }),
       }),

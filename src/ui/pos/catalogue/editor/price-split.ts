@@ -28,7 +28,12 @@ export function splitPrice({ price, includesIgv, taxAffectation, paid, igvCredit
   const exactCost = (igvCredit ? paid / (1 + rate) : paid) * factor;
   const exactNet = includesIgv ? price / (1 + rate) : price;
   return {
-    ...{ gross, net, igv, cost, profit, igvBack },
+    gross,
+    net,
+    igv,
+    cost,
+    profit,
+    igvBack,
     margin: cost > 0 ? Math.round((exactNet / exactCost - 1) * 100) : undefined,
     /** Of this sale's IGV, what is left to pay. */
     igvDue: roundMoney(igv - igvBack),

@@ -1,14 +1,12 @@
+import { changedFields, isSame } from '../../../composables/changed-fields';
 import type { ProductValues } from './product-form';
 
-const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
-
-/** Fields that only make sense together: who changes one of them decides about all. */
-const TOGETHER: readonly (readonly (keyof ProductValues)[])[] = [
+const TOGETHER = [
   ['categoryId', 'attributes'],
   ['taxAffectation', 'defaultTaxRate'],
   ['trackingMode', 'esPerecedero'],
   ['detractionRate', 'detractionCode'],
-];
+] as const;
 
 /**
  * Rows that somebody else added, changed or removed meanwhile are as they left them, except where it was done here. A row
@@ -21,9 +19,9 @@ export function mergeWholeRows<Row>(
   keyOf: KeyOf<Row>,
 ) {
   // Two rows of one key are a mistake that the core explains.
-  if (same(before, theirs) || new Set(mine.map(keyOf)).size < mine.length) return [...mine];
+  if (isSame(before, theirs) || new Set(mine.map(keyOf)).size < mine.length) return [...mine];
   const find = (rows: readonly Row[], key: string) => rows.find((row) => keyOf(row) === key);
-  const isMine = (row: Row) => !same(row, find(before, keyOf(row)));
+  const isMine = (row: Row) => !isSame(row, find(before, keyOf(row)));
   const kept = theirs.flatMap((row) => {
     const own = find(mine, keyOf(row));
     if (own === undefined) return find(before, keyOf(row)) === undefined ? [row] : [];
@@ -43,22 +41,29 @@ export function changedValues(
   now: ProductValues,
   latest: ProductValues,
 ): Partial<ProductValues> {
-  const merged: ProductValues = {
-    ...now,
-    extraGtins: mergeWholeRows(before.extraGtins, now.extraGtins, latest.extraGtins, (code) => code.toLowerCase()),
-    presentations: mergeWholeRows(before.presentations, now.presentations, latest.presentations, (row) => row.unitCode),
-    priceTiers: mergeWholeRows(
+  const changed = changedFields(before, now, TOGETHER);
+  const { extraGtins, presentations, priceTiers, attributes } = changed;
+  if (extraGtins) {
+    changed.extraGtins = mergeWholeRows(before.extraGtins, extraGtins, latest.extraGtins, (code) => code.toLowerCase());
+  }
+  if (presentations) {
+    changed.presentations = mergeWholeRows(
+      before.presentations,
+      presentations,
+      latest.presentations,
+      (row) => row.unitCode,
+    );
+  }
+  if (priceTiers) {
+    changed.priceTiers = mergeWholeRows(
       before.priceTiers,
-      now.priceTiers,
+      priceTiers,
       latest.priceTiers,
       (row) => `${row.unitCode} ${row.minBaseQuantity}`,
-    ),
-    attributes: mergeWholeRows(before.attributes, now.attributes, latest.attributes, (row) => row.attributeId),
-  };
-  const fields = Object.keys(now) as (keyof ProductValues)[];
-  const changed = new Set(fields.filter((field) => !same(before[field], now[field])));
-  for (const [leading, ...others] of TOGETHER) {
-    if (leading && changed.has(leading)) for (const other of others) changed.add(other);
+    );
   }
-  return Object.fromEntries(fields.filter((field) => changed.has(field)).map((field) => [field, merged[field]]));
+  if (attributes) {
+    changed.attributes = mergeWholeRows(before.attributes, attributes, latest.attributes, (row) => row.attributeId);
+  }
+  return changed;
 }

@@ -43,7 +43,11 @@ it('sends what was emptied as empty, and no price that nobody typed', () => {
   form.presentations.push({ ...newPresentation(), factor: '' }, { ...newPresentation(), unitCode: ' ' });
   form.priceTiers.push(newTier('unit'));
   expect(values(form)).toMatchObject({
-    ...{ name: 'Té', gtin: '', categoryId: '', detractionRate: 0, detractionCode: '' },
+    name: 'Té',
+    gtin: '',
+    categoryId: '',
+    detractionRate: 0,
+    detractionCode: '',
     presentations: [{ unitCode: 'box', conversionFactor: 1, salePrice: 0 }],
     priceTiers: [],
   });

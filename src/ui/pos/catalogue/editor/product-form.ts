@@ -139,7 +139,12 @@ export function formOf(product: ProductReadModel, costs: CostRules, categoriesBy
     .filter(({ unitCode }) => unitCode !== product.baseUnitCode)
     .map(
       ({ unitCode, conversionFactor, salePrice, gtin = '', extraGtins = [] }): PresentationRow => ({
-        ...{ key: nextKey(), unitCode, factor: conversionFactor, price: salePrice, gtin, extraGtins: [...extraGtins] },
+        key: nextKey(),
+        unitCode,
+        factor: conversionFactor,
+        price: salePrice,
+        gtin,
+        extraGtins: [...extraGtins],
       }),
     );
   const units = { baseUnitCode: product.baseUnitCode, presentations: rows };

@@ -14,7 +14,10 @@ const BRAND = anAttribute('brand', {
   ],
 });
 const CONTENT = anAttribute('net_content', {
-  ...{ dataType: 'measure', unitDomain: 'volume', appliesToAll: false, appliesToCategoryIds: ['bebidas'] },
+  dataType: 'measure',
+  unitDomain: 'volume',
+  appliesToAll: false,
+  appliesToCategoryIds: ['bebidas'],
 });
 
 const SODA = aProduct('gaseosa', {

@@ -34,7 +34,9 @@ export interface ProductSource {
 
 const withoutCodes = (form: ProductForm): ProductForm => ({
   ...form,
-  ...{ sku: '', gtin: '', extraGtins: [] },
+  sku: '',
+  gtin: '',
+  extraGtins: [],
   presentations: form.presentations.map((row) => ({ ...row, gtin: '', extraGtins: [] })),
 });
 

@@ -1,6 +1,6 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import { roundMoney, roundQuantity } from '../../../../core/domain/rounding';
-import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import type { InventoryRow, OpenLayerRow, ProductLedgerView, UnitOrigin } from '../../../../core/types/inventory-views';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { StockCommitment } from '../../../../core/types/stock';
@@ -48,7 +48,7 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
   const heldFilter = ref('');
   const heldSales = shallowRef<SeparacionFila[]>();
 
-  const placeLabel = (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) || locationId || '—';
+  const placeLabel = (locationId: string) => etiquetaAlmacenOId(locations.value, locationId) || '—';
 
   useReload(
     async () => {
@@ -94,7 +94,10 @@ export function useProductStock(productId: string, isSerial: () => boolean) {
     const sales = await pos.listSales().catch(() => []);
     const { layawayDays } = config.value;
     heldSales.value = separacionesDe(productId, {
-      ...{ sales, layawayDays, commitments: commitments.value, locationLabel: placeLabel },
+      sales,
+      layawayDays,
+      commitments: commitments.value,
+      locationLabel: placeLabel,
     });
   }
 

@@ -42,7 +42,12 @@ async function check(titles: string[], rows: Row[], products?: Products): Promis
 }
 
 const product = (name: string, more: Partial<ExistingProduct> = {}): ExistingProduct => ({
-  ...{ productId: name, name, salePrice: 5, standardCost: 3, defaultTaxRate: 0.18, baseUnitCode: 'unit' },
+  productId: name,
+  name,
+  salePrice: 5,
+  standardCost: 3,
+  defaultTaxRate: 0.18,
+  baseUnitCode: 'unit',
   ...more,
 });
 

@@ -24,7 +24,15 @@ function existingEntry(product: ProductReadModel): readonly [sku: string, Existi
   return [
     product.sku.trim().toUpperCase(),
     {
-      ...{ productId, name, standardCost, defaultTaxRate, taxAffectation, categoryId, gtin, baseUnitCode, active },
+      productId,
+      name,
+      standardCost,
+      defaultTaxRate,
+      taxAffectation,
+      categoryId,
+      gtin,
+      baseUnitCode,
+      active,
       salePrice: base.salePrice,
       extraGtins: base.extraGtins,
       otherUnits: others.map(({ unitCode }) => unitCode),

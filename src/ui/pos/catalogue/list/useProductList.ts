@@ -1,7 +1,7 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
 import { filterProducts } from '../../../../core/domain/catalogue/product-search';
 import { roundMoney } from '../../../../core/domain/rounding';
-import { etiquetaAlmacen, etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacen, etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { ProductReadModel } from '../../../../core/types/products';
 import type { FilterChip } from '../../../components/common/widget-types';
@@ -87,7 +87,7 @@ export function useProductList() {
     listed.value.length === 0 && term.value ? filterProducts(fullIndex.value, term.value).length : 0,
   );
 
-  const placeLabel = (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) ?? locationId;
+  const placeLabel = (locationId: string) => etiquetaAlmacenOId(locations.value, locationId);
 
   function placesText(product: ProductReadModel) {
     const places = filters.locationId ? [filters.locationId] : Object.keys(stockByLocation(product.productId));

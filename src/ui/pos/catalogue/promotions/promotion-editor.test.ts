@@ -10,8 +10,15 @@ vi.stubGlobal('requestIdleCallback', (task: () => void) => setTimeout(task));
 
 let stored: PromotionReadModel[] = [];
 const place = (type: LocationReadModel['type'], locationId: string = type, siteId?: string): LocationReadModel => ({
-  ...{ tenantId: 'shop', locationId, siteId, code: locationId, name: locationId, type, active: true },
-  ...{ createdAt: '', updatedAt: '' },
+  tenantId: 'shop',
+  locationId,
+  siteId,
+  code: locationId,
+  name: locationId,
+  type,
+  active: true,
+  createdAt: '',
+  updatedAt: '',
 });
 let places = [place('store'), place('transit'), place('damaged')];
 const sent: unknown[] = [];

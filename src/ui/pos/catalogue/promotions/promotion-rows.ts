@@ -1,7 +1,7 @@
 import { daysUntilZoned, utcToZonedDay, zonedDayEndUtc, zonedDayStartUtc } from '../../../../core/domain/calendar';
 import { isBundlePromotion, promotionUnitsLeft } from '../../../../core/domain/catalogue/promotions';
 import { unitPhrase } from '../../../../core/domain/catalogue/unit-catalog';
-import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { fold } from '../../../../core/domain/text';
 import type { CategoryReadModel } from '../../../../core/types/categories';
 import type { LocationReadModel } from '../../../../core/types/locations';
@@ -95,7 +95,7 @@ function scopeOf(promotion: PromotionReadModel, { productsById, categoriesById, 
     products: () => listed(productIds.map((id) => productsById.get(id)?.name ?? id)),
   }[scope]();
   if (locationIds.length === 0) return what;
-  return `${what} · ${locationIds.map((id) => etiquetaAlmacenPorId(locations, id) ?? id).join(', ')}`;
+  return `${what} · ${locationIds.map((id) => etiquetaAlmacenOId(locations, id)).join(', ')}`;
 }
 
 /** "10/08 → 17/08", in the shop's days. */

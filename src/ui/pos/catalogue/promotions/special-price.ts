@@ -29,7 +29,11 @@ export function unitRows(draft: PromotionDraft, product: ProductReadModel): Unit
     const inParts = factor === 1 && (product.saleQuantityStep ?? 1) < 1;
     const from = ((Number(draft.minQuantity) || 0) * unitFactor) / factor;
     return {
-      ...{ unitCode, factor, today, declared, inParts },
+      unitCode,
+      factor,
+      today,
+      declared,
+      inParts,
       promo: promotionPriceOf(promotion, today, factor),
       from: Math.max(1, declared || inParts ? roundQuantity(from) : Math.round(from)),
     };

@@ -3,6 +3,7 @@ import { deliveryPlace } from '../../../../core/domain/sales/delivery-places';
 import { type UbigeoRow, ubigeoPorCodigo } from '../../../../core/domain/settings/ubigeo-catalog';
 import type { CustomerFields, CustomerReadModel, DeliveryLocation } from '../../../../core/types/customers';
 import type { PriceListReadModel } from '../../../../core/types/price-lists';
+import { changedFields } from '../../../composables/changed-fields';
 import { useCustomerDirectory } from '../../../composables/customer-directory';
 import { useAction } from '../../../composables/useAction';
 import { formatError } from '../../../stores/format-error';
@@ -51,17 +52,11 @@ const fieldsOf = (form: Form): Required<CustomerFields> => ({
   priceListId: form.priceListId,
 });
 
-/**
- * What was changed here, and nothing else: a sale may have completed the address or added a place of delivery while the
- * editor stood open. An address and its district go together.
- */
-function changedFields(before: CustomerFields, now: Required<CustomerFields>): Partial<CustomerFields> {
-  const same = (field: keyof CustomerFields) => JSON.stringify(before[field]) === JSON.stringify(now[field]);
-  const addressStays = same('address') && same('addressUbigeo');
-  const stays = (field: keyof CustomerFields) =>
-    field === 'address' || field === 'addressUbigeo' ? addressStays : same(field);
-  return Object.fromEntries(Object.entries(now).filter(([field]) => !stays(field as keyof CustomerFields)));
-}
+/** A sale may have completed the address while the editor stood open: an address and its district go together. */
+const TOGETHER = [
+  ['address', 'addressUbigeo'],
+  ['addressUbigeo', 'address'],
+] as const;
 
 /** The form of one customer, or of a new one. */
 export function useCustomerEditor(customerId: string | undefined) {
@@ -73,7 +68,7 @@ export function useCustomerEditor(customerId: string | undefined) {
   const newAddressUbigeo = shallowRef<UbigeoRow | null>(null);
   const priceLists = shallowRef<PriceListReadModel[]>([]);
   /** What is stored; nothing can be saved over a customer that could not be read. */
-  const stored = shallowRef<CustomerFields>();
+  const stored = shallowRef<Required<CustomerFields>>();
   const { busy: saving, error, run } = useAction();
   const notice = ref('');
 
@@ -118,7 +113,7 @@ export function useCustomerEditor(customerId: string | undefined) {
       if (!fields.name) throw new Error('El nombre es obligatorio.');
       if (!customerId) await pos.createCustomer(fields);
       else if (stored.value) {
-        await pos.updateCustomer({ customerId, ...changedFields(stored.value, fields) });
+        await pos.updateCustomer({ customerId, ...changedFields(stored.value, fields, TOGETHER) });
         stored.value = fields;
         notice.value = 'Cambios guardados.';
       }

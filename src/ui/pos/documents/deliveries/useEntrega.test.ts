@@ -13,7 +13,8 @@ const { openScreen, settle } = await openPurchasingWindow(undefined, {
       arrive = resolve;
     }),
   listCatalogue: () => ({
-    ...{ complete: true, revision: 1 },
+    complete: true,
+    revision: 1,
     products: ['arroz', 'sal'].map((id) => aProduct(id, { sku: id, name: id })),
   }),
 });

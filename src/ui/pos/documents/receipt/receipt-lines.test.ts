@@ -10,8 +10,11 @@ test('a price tells what came off it: by a promotion, and by somebody who may', 
     aSaleReceipt({
       lines: [
         aReceiptLine({
-          ...{ unitPrice: 1899.9055, listUnitPrice: 2374.88, priceAuthorizedByName: 'Sonia' },
-          ...{ promotionDiscount: 50, promotionName: 'Fiestas Patrias' },
+          unitPrice: 1899.9055,
+          listUnitPrice: 2374.88,
+          priceAuthorizedByName: 'Sonia',
+          promotionDiscount: 50,
+          promotionName: 'Fiestas Patrias',
         }),
       ],
     }),
@@ -31,7 +34,13 @@ test('a price tells what came off it: by a promotion, and by somebody who may', 
 
 test('a line tells what the customer still gets, and how much of it is on its way', () => {
   const transfer = (status: ReceiptTransfer['status'], quantity: number): ReceiptTransfer => ({
-    ...{ transferId: status, folio: 'T-1', from: 'Almacén', to: 'Tienda', quantity, receivedQuantity: 6, status },
+    transferId: status,
+    folio: 'T-1',
+    from: 'Almacén',
+    to: 'Tienda',
+    quantity,
+    receivedQuantity: 6,
+    status,
     lines: [{ productId: 'arroz', quantity, receivedQuantity: 6, mermaQuantity: 6 }],
   });
   const owed = (deliveredQuantity?: number) => {
@@ -56,20 +65,31 @@ test('goods sold before they were recorded wait for their purchase', () => {
 
 test('a delivery counts in what was bought and in what it holds', () => {
   const purchase: PurchaseReceipt = {
-    ...{
-      kind: 'compra',
-      id: 'p',
-      number: 'C-1',
-      date: '2026-03-01T15:00:00.000Z',
-      status: 'incomplete',
-      party: 'Andina',
-    },
-    ...{ payments: [], corrections: [], subtotal: 0, taxTotal: 0, total: 0 },
+    kind: 'compra',
+    id: 'p',
+    number: 'C-1',
+    date: '2026-03-01T15:00:00.000Z',
+    status: 'incomplete',
+    party: 'Andina',
+    payments: [],
+    corrections: [],
+    subtotal: 0,
+    taxTotal: 0,
+    total: 0,
     lines: [
       {
-        ...{ productId: 'arroz', sku: 'ARROZ', name: 'Arroz', quantity: 8, unitPrice: 150, lineTotal: 1200 },
-        ...{ unitCode: 'bag', baseUnitCode: 'kg', conversionFactor: 50 },
-        ...{ lotCode: 'L-204', expiresAt: '2026-12-01', storedIn: 'Depósito' },
+        productId: 'arroz',
+        sku: 'ARROZ',
+        name: 'Arroz',
+        quantity: 8,
+        unitPrice: 150,
+        lineTotal: 1200,
+        unitCode: 'bag',
+        baseUnitCode: 'kg',
+        conversionFactor: 50,
+        lotCode: 'L-204',
+        expiresAt: '2026-12-01',
+        storedIn: 'Depósito',
       },
     ],
   };

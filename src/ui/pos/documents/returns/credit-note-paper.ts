@@ -48,7 +48,10 @@ export async function creditNotePaper(
       motivo: reasonOf(row),
     },
     lines: row.items.map(({ name, unitCode, quantity, unitPrice, credit }) => ({
-      ...{ name, unitCode, quantity, unitPrice },
+      name,
+      unitCode,
+      quantity,
+      unitPrice,
       lineTotal: credit,
     })),
     payments: [

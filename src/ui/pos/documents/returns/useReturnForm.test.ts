@@ -9,7 +9,10 @@ import { useReturnForm } from './useReturnForm';
 
 /** Of each line one device is with the customer. */
 const device = (saleLineIndex: number, serial: string) => ({
-  ...{ saleLineIndex, trackingMode: 'serial' as const, lotes: [], series: [serial] },
+  saleLineIndex,
+  trackingMode: 'serial' as const,
+  lotes: [],
+  series: [serial],
 });
 
 const { shop, worker, push, settle } = await openSaleWindow(

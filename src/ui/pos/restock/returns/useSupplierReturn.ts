@@ -1,6 +1,6 @@
 import { computed, proxyRefs, shallowRef } from 'vue';
 import { type DestinoDeNota, notasConEstadoDe } from '../../../../core/domain/purchasing/credit-note-uses';
-import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { PurchaseReadModel } from '../../../../core/types/purchases';
 import type { SupplierReturnView } from '../../../../core/types/supplier-returns';
@@ -48,9 +48,10 @@ export function useSupplierReturn(supplierReturnId: string) {
       const { supplierId, locationId, purchaseId } = sent;
       const [origin] = purchaseId ? await pos.listPurchasesDetailed({ purchaseIds: [purchaseId] }) : [];
       known.value = {
-        ...{ sent, origin },
+        sent,
+        origin,
         supplier: suppliers.find((one) => one.supplierId === supplierId)?.name ?? (supplierId || '—'),
-        place: etiquetaAlmacenPorId(locations, locationId) ?? (locationId || '—'),
+        place: etiquetaAlmacenOId(locations, locationId) || '—',
       };
       noteUses.value = await readNoteUses(sent);
     },

@@ -12,7 +12,10 @@ import {
 } from './capacity-rows';
 
 const row = (fields: Partial<StoreCapacityRow>): StoreCapacityRow => ({
-  ...{ productId: 'cola', inStore: 5, ratePerDay: 3, basis: 'vendido' },
+  productId: 'cola',
+  inStore: 5,
+  ratePerDay: 3,
+  basis: 'vendido',
   ...fields,
 });
 

@@ -2,15 +2,15 @@ import type { RestockTicketDoc } from '../../../print/restock-ticket';
 import type { RoundGroup, RoundRow } from './round-rows';
 
 /** "2 de Almacén + 3 de Depósito" */
-const planText = ({ plan }: RoundRow, labelOf: (locationId: string) => string) =>
-  plan.map(({ locationId, quantity }) => `${quantity} de ${labelOf(locationId)}`).join(' + ');
+const planText = ({ plan }: RoundRow, placeLabel: (locationId: string) => string) =>
+  plan.map(({ locationId, quantity }) => `${quantity} de ${placeLabel(locationId)}`).join(' + ');
 
 /** The list for the walk through the warehouse: all of it, whatever is being searched for. */
 export const restockPaper = (
   heading: Omit<RestockTicketDoc, 'groups'>,
   groups: readonly RoundGroup[],
   hasSeveralSources: boolean,
-  labelOf: (locationId: string) => string,
+  placeLabel: (locationId: string) => string,
 ): RestockTicketDoc => ({
   ...heading,
   groups: groups.map(({ category, rows }) => ({
@@ -19,7 +19,7 @@ export const restockPaper = (
       name: row.name,
       quantity: row.carried,
       missing: row.lacking,
-      ...(hasSeveralSources && row.carried > 0 && { from: planText(row, labelOf) }),
+      ...(hasSeveralSources && row.carried > 0 && { from: planText(row, placeLabel) }),
     })),
   })),
 });

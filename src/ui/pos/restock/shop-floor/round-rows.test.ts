@@ -4,7 +4,11 @@ import { groupRows, lineOf, type RoundEdit, roundRow, roundSummary, toRegister, 
 import { type ShelfGoods, searchGoods } from './shelf-goods';
 
 const COLA: ShelfGoods = {
-  ...{ name: 'Cola', sku: 'C1', category: 'Bebidas', rasgos: '500 ml', codes: ['775001'] },
+  name: 'Cola',
+  sku: 'C1',
+  category: 'Bebidas',
+  rasgos: '500 ml',
+  codes: ['775001'],
   searched: 'cola c1 500 ml bebidas',
 };
 

@@ -61,7 +61,14 @@ export function roundRow(
   const proposed = own && !from ? needed : within(needed, most);
   const carried = taken ? claim.quantity : quantity === undefined ? proposed : within(quantity, most);
   return {
-    ...{ ...row, ...goods, sources, claim, taken, carried, most, from },
+    ...row,
+    ...goods,
+    sources,
+    claim,
+    taken,
+    carried,
+    most,
+    from,
     plan: from ? [{ locationId: from, quantity: carried }] : planRestockSources(carried, sources),
     lacking: roundQuantity(Math.max(0, toRestock - inBackroom)),
     soldMeanwhile: claim ? roundQuantity(Math.max(0, toRestock - claim.quantity)) : 0,

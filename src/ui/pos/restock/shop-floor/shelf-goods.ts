@@ -36,7 +36,10 @@ export function useShelfGoods() {
     const attributes = product?.attributes.slice(0, 3) ?? [];
     const rasgos = attributes.map(({ value, unitCode }) => [value, unitCode].filter(Boolean).join(' ')).join(' · ');
     return {
-      ...{ name, sku, category, rasgos },
+      name,
+      sku,
+      category,
+      rasgos,
       codes: product ? codigosDelProducto(product).map(comparableCode) : [],
       searched: fold([name, sku, rasgos, category].join(' ')),
     };

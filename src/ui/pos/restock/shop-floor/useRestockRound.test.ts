@@ -34,7 +34,11 @@ const { push } = await openTestWindow({
   async getStoreRestockList(siteId) {
     if (siteId === 'centro') await slow;
     return {
-      ...{ siteId, claims, fromLocationId: 'a1', fromLocationIds: ['a1'], toLocationId: 't1' },
+      siteId,
+      claims,
+      fromLocationId: 'a1',
+      fromLocationIds: ['a1'],
+      toLocationId: 't1',
       rows: needed(String(siteId)),
     } as unknown as StoreRestockList;
   },

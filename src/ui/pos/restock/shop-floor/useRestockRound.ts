@@ -176,7 +176,7 @@ export function useRestockRound() {
     busy: claiming.busy,
     closing: closing.busy,
     error: computed(() => refusal.value || claiming.error.value || closing.error.value || error.value),
-    labelOf: (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) ?? '—',
+    placeLabel: (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) ?? '—',
     placeOf: (locationId: string) => locations.value.find((place) => place.locationId === locationId),
 
     pickSite(id: string) {

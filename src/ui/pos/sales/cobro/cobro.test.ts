@@ -17,7 +17,10 @@ import { useYapeConfirmation } from './useYapeConfirmation';
 const now = Date.parse('2025-03-05T15:00:00.000Z');
 const minutesAgo = (minutes: number) => new Date(now - minutes * 60_000).toISOString();
 const notice = (avisoId: string, monto = 25, minutes = 2): AvisoYape => ({
-  ...{ avisoId, monto, nombre: avisoId, publicadoAt: minutesAgo(minutes) },
+  avisoId,
+  monto,
+  nombre: avisoId,
+  publicadoAt: minutesAgo(minutes),
 });
 
 let hasYape = false;

@@ -21,8 +21,17 @@ await openTestWindow({
 });
 
 const sold: CartLine = {
-  ...{ productId: 'p', sku: 'S', name: 'Arroz', unitCode: 'NIU', baseUnitCode: 'NIU', conversionFactor: 1 },
-  ...{ quantity: 2, unitPrice: 10, taxRate: 0.18, priceLocked: true, origen: 0 },
+  productId: 'p',
+  sku: 'S',
+  name: 'Arroz',
+  unitCode: 'NIU',
+  baseUnitCode: 'NIU',
+  conversionFactor: 1,
+  quantity: 2,
+  unitPrice: 10,
+  taxRate: 0.18,
+  priceLocked: true,
+  origen: 0,
 };
 const added = { ...sold, origen: undefined, priceLocked: undefined };
 
@@ -30,14 +39,19 @@ function open(cart: CartLine[], promotionLineAmount?: number) {
   const draft = newSaleDraft();
   const original = { saleLineIndex: 0, productId: 'p', unitCode: 'NIU', quantity: 2, unitPrice: 10 };
   draft.correccion = {
-    ...{ saleId: 'old', label: 'V-1', conComprobante: true, conCliente: false },
-    ...{ porEntregar: false, mediosCobrados: ['cash'] },
+    saleId: 'old',
+    label: 'V-1',
+    conComprobante: true,
+    conCliente: false,
+    porEntregar: false,
+    mediosCobrados: ['cash'],
     originales: [{ ...original, lineTotal: 20, lineQuantity: 2 }],
   };
   Object.assign(draft, { cart, cobroOpen: true });
   const action = useAction();
   const priced = (line: CartLine) => ({
-    ...{ basePrice: line.unitPrice, listUnitPrice: line.unitPrice },
+    basePrice: line.unitPrice,
+    listUnitPrice: line.unitPrice,
     promotion: promotionLineAmount ? { promotionId: 'x', promotionLineAmount } : {},
   });
   const pricing = { systemPrices: (lines: readonly CartLine[]) => lines.map(priced) };

@@ -120,7 +120,10 @@ export function presentationRows(product: ProductReadModel, facts: AdvisorFacts)
       const loose = factor > 1 && !isBase ? facts.amountOf(product, baseIndex, factor) : 0;
       return {
         ...common,
-        ...{ presIndex, isBase, factor, price },
+        presIndex,
+        isBase,
+        factor,
+        price,
         unit: unitLabel(unitCode) + (factor === 1 ? '' : ` ×${factor}`),
         saving: Math.max(0, roundMoney(loose - price)),
         stock: factor > 1 ? Math.floor(stockHere / factor) : stockHere,

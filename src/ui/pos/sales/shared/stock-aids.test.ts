@@ -9,8 +9,13 @@ import { useNegativeSaleHint } from './useNegativeSaleHint';
 import { splitSerials, useSerialStock } from './useSerialStock';
 
 const site = (siteId: string, name: string) => ({
-  ...{ tenantId: 'shop', siteId, code: siteId, name, active: true },
-  ...{ createdAt: '', updatedAt: '' },
+  tenantId: 'shop',
+  siteId,
+  code: siteId,
+  name,
+  active: true,
+  createdAt: '',
+  updatedAt: '',
 });
 const { shop, openSale, push, changed, settle } = await openSaleWindow(undefined, {
   listSites: () => [site('centro', 'Centro'), site('norte', 'Norte'), site('sur', 'Sur')],

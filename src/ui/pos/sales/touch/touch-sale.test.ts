@@ -24,8 +24,13 @@ const { shop, worker, tabs, changed, settle, openSale } = await openSaleWindow(u
   },
   listInventoryLayers: () => [
     {
-      ...{ layerId: 'l', productId: 'celular', locationId: 'tienda', ownership: 'owned', lotCode: '' },
-      ...{ remainingQuantity: 2, serialNumbers: [...devices] },
+      layerId: 'l',
+      productId: 'celular',
+      locationId: 'tienda',
+      ownership: 'owned',
+      lotCode: '',
+      remainingQuantity: 2,
+      serialNumbers: [...devices],
     },
   ],
 });
@@ -45,7 +50,8 @@ await stockProduct(shop, 'gaseosa', 0, {
   ],
 });
 await stockProduct(shop, 'galletas', 0, {
-  ...{ baseUnitCode: 'unit', presentations: sold('unit', 10) },
+  baseUnitCode: 'unit',
+  presentations: sold('unit', 10),
   priceTiers: [{ unitCode: 'unit', minBaseQuantity: 12, salePrice: 9 }],
 });
 await stockProduct(shop, 'celular', 0, { trackingMode: 'serial' });
@@ -63,7 +69,9 @@ function touch(sale: SaleTab) {
   const { form, picker } = made;
   if (!form || !picker) throw new Error('Nothing to touch.');
   return {
-    ...{ sale, form, picker },
+    sale,
+    form,
+    picker,
     async pick(productId: string, fields: Partial<Record<'quantity' | 'amount' | 'price' | 'serials', string>> = {}) {
       const product = await store.getProductById(productId);
       if (!product) throw new Error(productId);
@@ -177,8 +185,15 @@ it('shows on each line what the sale charges for it', async () => {
 
 it('leaves a combo in force when another price list is chosen', async () => {
   await store.savePriceList({
-    ...{ tenantId: shop.tenantId, priceListId: 'mayorista', code: 'MAY', name: 'Mayorista', active: true },
-    ...{ adjustmentPct: -10, items: [], createdAt: '', updatedAt: '' },
+    tenantId: shop.tenantId,
+    priceListId: 'mayorista',
+    code: 'MAY',
+    name: 'Mayorista',
+    active: true,
+    adjustmentPct: -10,
+    items: [],
+    createdAt: '',
+    updatedAt: '',
   });
   const bundleItems = [
     { productId: 'gaseosa', quantity: 1 },

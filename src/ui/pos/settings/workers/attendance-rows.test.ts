@@ -6,7 +6,11 @@ import { attendanceRow, filterAttendance, workerOptions } from './attendance-row
 await openTestWindow({});
 
 const session = (clockInAt: string, more: Partial<WorkSessionRow> = {}): WorkSessionRow => ({
-  ...{ workSessionId: clockInAt, cashierId: 'eva-quispe-1', name: 'Eva', clockInAt, origen: 'caja' },
+  workSessionId: clockInAt,
+  cashierId: 'eva-quispe-1',
+  name: 'Eva',
+  clockInAt,
+  origen: 'caja',
   ...more,
 });
 

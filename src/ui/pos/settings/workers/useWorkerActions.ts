@@ -1,10 +1,10 @@
+import { isEmail } from '../../../../core/domain/required-text';
 import { horaLegible, resumenHorario } from '../../../../core/domain/settings/schedules';
 import type { CashierAdminRow } from '../../../../core/types/workers';
 import { confirmar, type PromptOptions, prompt } from '../../../composables/usePrompt';
 import { usePos } from '../../../stores/pos-store';
 import type { Workers } from './useWorkers';
 
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 const EMAIL_USE = 'Es su usuario para la web y su identidad al abrir el panel del facturador.';
 
 export const PIN_REFUSED = 'El PIN debe ser de 4 a 6 dígitos numéricos.';
@@ -81,7 +81,7 @@ export function useWorkerActions({ act, reload, patch }: Pick<Workers, 'act' | '
       },
       async (text) => {
         const email = text.trim().toLowerCase();
-        if (email && !EMAIL.test(email)) throw new Error('El correo no tiene un formato válido.');
+        if (email && !isEmail(email)) throw new Error('El correo no tiene un formato válido.');
         await pos.setCashierEmail(cashierId, email || null);
         return email ? `Correo de ${name} actualizado a ${email}.` : `Correo de ${name} quitado.`;
       },

@@ -48,7 +48,10 @@ it('begins where the terminal stands, and for a worker of the warehouse there', 
 it('keeps a sheet open while its last line lacks the expiry that only the shelf tells', async () => {
   const { takeId } = await createInventoryTake(shop, {
     ...shop.as('admin'),
-    ...{ type: 'saldo_inicial', locationIds: ['tienda'], startDate: '2026-03-02', terminalSeries: '01' },
+    type: 'saldo_inicial',
+    locationIds: ['tienda'],
+    startDate: '2026-03-02',
+    terminalSeries: '01',
   });
   const sheet = await openScreen('ajuste-doc', { takeId }, () => useCountSheet(useAdjustmentRecord({ takeId })));
   sheet.add(yogurt.productId, { quantity: 2, unitCode: 'unit', conversionFactor: 1 });

@@ -13,12 +13,19 @@ import { type LineChange, useUnsavedLines } from './useUnsavedLines';
 const product = (productId: string, fields: Partial<ProductReadModel> = {}) =>
   aProduct(productId, { name: productId, ...fields });
 const line = (lineId: string, fields: Partial<CountLine> = {}): CountLine => ({
-  ...{ lineId, quantity: 1, conversionFactor: 1, countedBy: 'luis', countedAt: '2026-01-05T15:00:00.000Z' },
+  lineId,
+  quantity: 1,
+  conversionFactor: 1,
+  countedBy: 'luis',
+  countedAt: '2026-01-05T15:00:00.000Z',
   ...fields,
 });
 const sheet = (documentNumber: string, lines: Record<string, CountLine[]>, fields: Partial<AdjustmentReadModel> = {}) =>
   ({
-    ...{ adjustmentId: documentNumber, documentNumber, createdBy: 'luis', status: 'draft' },
+    adjustmentId: documentNumber,
+    documentNumber,
+    createdBy: 'luis',
+    status: 'draft',
     items: Object.entries(lines).map(([name, countLines]) => ({ productId: name, sku: name, name, countLines })),
     ...fields,
   }) as AdjustmentReadModel;
@@ -131,7 +138,10 @@ it.each([
 describe('a loose adjustment', () => {
   const reason = ref<AdjustmentReason>('ajuste_manual');
   const counted = (quantity: number, of = product('Sal')) => ({
-    ...{ product: of, quantity, unitCode: 'box', conversionFactor: 12 },
+    product: of,
+    quantity,
+    unitCode: 'box',
+    conversionFactor: 12,
   });
 
   it('takes goods out unless it is a manual one', () => {
@@ -223,8 +233,13 @@ describe('a take', () => {
       unidentifiedCodes([sheet('AJ-1', {}, { unidentified }), sheet('AJ-2', {}, { unidentified: others })]),
     ).toEqual([
       {
-        ...{ code: '775', description: 'Chicle', otherNames: ['Goma'], describedByCounter: false, quantity: 4 },
-        ...{ places: ['Caja'], counters: ['luis', 'ana'] },
+        code: '775',
+        description: 'Chicle',
+        otherNames: ['Goma'],
+        describedByCounter: false,
+        quantity: 4,
+        places: ['Caja'],
+        counters: ['luis', 'ana'],
         lines: [
           { adjustmentId: 'AJ-1', lineId: '1' },
           { adjustmentId: 'AJ-2', lineId: '3' },

@@ -161,7 +161,9 @@ export function takeWorkers(sheets: readonly AdjustmentReadModel[]): TakeWorker[
           .at(-1) ?? '',
       counted: own.map(({ productId, name, sheet, lines }) => ({
         key: `${userId}|${sheet.adjustmentId}|${productId}`,
-        ...{ name, sheet, units: roundQuantity(countedBaseQty(lines)) },
+        name,
+        sheet,
+        units: roundQuantity(countedBaseQty(lines)),
       })),
     };
   });

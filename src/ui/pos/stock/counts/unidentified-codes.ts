@@ -31,7 +31,9 @@ export function unidentifiedCodes(sheets: readonly AdjustmentReadModel[]): Unide
   return [...byCode].map(([code, lines]) => {
     const [description, ...otherNames] = distinct(lines.map((line) => line.description));
     return {
-      ...{ code, description, otherNames },
+      code,
+      description,
+      otherNames,
       describedByCounter: lines.some((line) => line.describedByCounter),
       quantity: roundQuantity(lines.reduce((sum, { quantity }) => sum + quantity, 0)),
       places: distinct(lines.map(({ location }) => location)),

@@ -1,5 +1,5 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
-import { etiquetaAlmacen, etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacen, etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import type { AdjustmentReadModel } from '../../../../core/types/adjustments';
 import type { InventoryTakeReadModel } from '../../../../core/types/inventory-takes';
 import type { LocationReadModel } from '../../../../core/types/locations';
@@ -96,7 +96,7 @@ export function useAdjustmentRecord(data: TabData['ajuste-doc'] = {}) {
     ...{ document, found, loadError, canManage, take, takeId, locationId, notice, busy, error, unsaved },
     untilScannerRests,
     takeText: computed(() => (take.value ? takeName(take.value) : (takeId.value ?? ''))),
-    placeName: computed(() => etiquetaAlmacenPorId(locations.value, locationId.value) ?? locationId.value),
+    placeName: computed(() => etiquetaAlmacenOId(locations.value, locationId.value)),
     placeOptions: computed(() =>
       places.value.map((place) => ({
         value: place.locationId,

@@ -1,6 +1,6 @@
 import { computed, proxyRefs, reactive, ref, shallowRef } from 'vue';
 import { filterProducts } from '../../../../core/domain/catalogue/product-search';
-import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { fold, newestFirst } from '../../../../core/domain/text';
 import type { AdjustmentHead, AdjustmentStatus } from '../../../../core/types/adjustments';
 import type { InventoryTakeReadModel } from '../../../../core/types/inventory-takes';
@@ -40,7 +40,7 @@ export function useAdjustmentTray() {
     { areas: ['adjustment', 'inventory_take', 'location'] },
   );
 
-  const labelOf = (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) ?? locationId;
+  const placeLabel = (locationId: string) => etiquetaAlmacenOId(locations.value, locationId);
   const own = computed(() =>
     adjustments.value.filter(({ createdBy }) => canManage.value || createdBy === pos.operatorId),
   );
@@ -53,11 +53,11 @@ export function useAdjustmentTray() {
       .toSorted((one, other) => Number(waits(other)) - Number(waits(one)))
       .map((adjustment) => ({
         ...adjustment,
-        place: labelOf(adjustment.locationId),
+        place: placeLabel(adjustment.locationId),
         day: diaISO(adjustment.createdAt),
         number: fold(adjustment.documentNumber),
         text: fold(
-          [adjustment.documentNumber, labelOf(adjustment.locationId), reasonLabel(adjustment.reason)].join('\n'),
+          [adjustment.documentNumber, placeLabel(adjustment.locationId), reasonLabel(adjustment.reason)].join('\n'),
         ),
       })),
   );
@@ -78,7 +78,7 @@ export function useAdjustmentTray() {
   });
 
   return proxyRefs({
-    ...{ canManage, locations, search, status, places, documents, shown, takes, loading, error, labelOf },
+    ...{ canManage, locations, search, status, places, documents, shown, takes, loading, error, placeLabel },
     sheetCount: computed(() => own.value.filter(({ takeId }) => takeId).length),
     inReview: computed(
       () => documents.value.filter((adjustment) => !adjustment.takeId && adjustment.status === 'in_review').length,

@@ -64,11 +64,14 @@ export function useCountEntry(rules: CountEntryRules) {
   }
 
   const waiting = useWaitingProduct({
-    ...{ error, problem },
+    error,
+    problem,
     add(product) {
       const { unitCode, conversionFactor } = presentations.value[typed.presIndex] ?? PIECE[0];
       add({
-        ...{ product, unitCode, conversionFactor },
+        product,
+        unitCode,
+        conversionFactor,
         quantity: signedNumber(typed.quantity),
         location: typed.place.trim() || undefined,
       });

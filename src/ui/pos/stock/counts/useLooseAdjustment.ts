@@ -23,7 +23,9 @@ export function useLooseAdjustment(record: AdjustmentRecord) {
         if (loose.missing()) return;
         const { reason, cutoffDate, note } = head;
         const created = await pos.createAdjustment({
-          ...{ locationId: record.locationId, reason, items: loose.items() },
+          locationId: record.locationId,
+          reason,
+          items: loose.items(),
           cutoffDate: cutoffDate || undefined,
           note: note.trim() || undefined,
         });

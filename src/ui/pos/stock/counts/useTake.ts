@@ -68,7 +68,9 @@ export function useTake(takeId: string) {
     for (const { productId, line, sheet } of changes) {
       const { adjustmentId, locationId } = sheet;
       await pos.captureCount({
-        ...{ takeId, locationId, adjustmentId },
+        takeId,
+        locationId,
+        adjustmentId,
         items: [{ productId, countLines: [asCounted(line)] }],
       });
     }

@@ -1,6 +1,6 @@
 import { computed, proxyRefs, shallowRef } from 'vue';
 import { roundQuantity } from '../../../../core/domain/rounding';
-import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { isSystemLocation } from '../../../../core/domain/stock/location-model';
 import type { InventoryRow, OpenLayerRow, ProductLedgerView } from '../../../../core/types/inventory-views';
 import type { LocationReadModel } from '../../../../core/types/locations';
@@ -49,8 +49,7 @@ export function useStockDetail(productId: string) {
   const inTransit = computed(
     () => new Set(locations.value.filter(({ type }) => type === 'transit').map(({ locationId }) => locationId)),
   );
-  const placeLabel = (locationId: string) =>
-    etiquetaAlmacenPorId([...locations.value], locationId) ?? (locationId || '—');
+  const placeLabel = (locationId: string) => etiquetaAlmacenOId(locations.value, locationId) || '—';
 
   const bars = computed(() => {
     const filled = [...stockPorAlmacen(balances.value)].filter(([, quantity]) => quantity > 0);

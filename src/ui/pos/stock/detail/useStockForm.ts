@@ -149,7 +149,9 @@ export function useStockForm(productId: string, stock: StockDetail) {
       note: fields.reason.trim(),
       lines: [
         {
-          ...{ productId, quantity: quantity.value, reason: fields.returnReason },
+          productId,
+          quantity: quantity.value,
+          reason: fields.returnReason,
           ...(stock.isSerial && { serialNumbers: serials.value }),
         },
       ],
@@ -167,7 +169,8 @@ export function useStockForm(productId: string, stock: StockDetail) {
       note: fields.reason.trim(),
       items: [
         {
-          ...{ productId, deltaBaseQty: sign * quantity.value },
+          productId,
+          deltaBaseQty: sign * quantity.value,
           ...(sign > 0 &&
             unitCost !== '' && { unitCost: storedFromTyped(unitCost, product.value?.defaultTaxRate ?? 0) }),
           ...(lot && { lotCode: fields.lotCode.trim() }),

@@ -7,7 +7,10 @@ import { useExpiries } from './useExpiries';
 
 const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
 const layer = (layerId: string, days: number, locationId = 'tienda') => ({
-  ...{ layerId, locationId, expiresAt: inDays(days), remainingQuantity: 10 },
+  layerId,
+  locationId,
+  expiresAt: inDays(days),
+  remainingQuantity: 10,
 });
 const LAYERS = [
   layer('expired', -2),
@@ -29,7 +32,9 @@ const window = await openTestWindow({
   getReorderSuggestions: () => [],
   getProduct: () =>
     ({
-      ...{ productId: 'yogur', name: 'Yogur', standardCost: 3 },
+      productId: 'yogur',
+      name: 'Yogur',
+      standardCost: 3,
       presentations: [{ conversionFactor: 1, salePrice: 6 }],
     }) as unknown as ProductReadModel,
   listInventoryLayers: () => LAYERS as OpenLayerRow[],

@@ -11,14 +11,24 @@ const NOW = '2026-05-10T12:00:00.000Z';
 
 const markdown = (fields: Partial<PromotionReadModel> = {}) =>
   ({
-    ...{ promotionId: 'p', name: 'Remate', active: true, benefit: 'fixed_price', value: 4.5, scope: 'products' },
-    ...{ startsAt: '2026-05-01T05:00:00.000Z', endsAt: '2026-05-21T00:00:00.000Z' },
-    ...{ productIds: ['yogur'], locationIds: [] },
+    promotionId: 'p',
+    name: 'Remate',
+    active: true,
+    benefit: 'fixed_price',
+    value: 4.5,
+    scope: 'products',
+    startsAt: '2026-05-01T05:00:00.000Z',
+    endsAt: '2026-05-21T00:00:00.000Z',
+    productIds: ['yogur'],
+    locationIds: [],
     ...fields,
   }) as PromotionReadModel;
 
 const lot = (expiresAt: string, remainingQuantity = 10, locationId = 'tienda') => ({
-  ...{ productId: 'yogur', locationId, expiresAt, remainingQuantity },
+  productId: 'yogur',
+  locationId,
+  expiresAt,
+  remainingQuantity,
 });
 
 const money = (amount: number) => `S/ ${amount.toFixed(2)}`;

@@ -2,7 +2,7 @@ import { computed, proxyRefs, ref, shallowRef } from 'vue';
 import { coberturaPerecedera } from '../../../../core/domain/catalogue/perishables';
 import { productByCode } from '../../../../core/domain/catalogue/product-search';
 import { roundQuantity } from '../../../../core/domain/rounding';
-import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { fold, oldestFirst } from '../../../../core/domain/text';
 import type { ExpiringLotRow } from '../../../../core/types/inventory-views';
 import type { LocationReadModel } from '../../../../core/types/locations';
@@ -104,7 +104,10 @@ export function useExpiries() {
       ),
       existing: liquidationOf(lot),
       row: {
-        ...{ productId, name, dailyVelocity, standardCost },
+        productId,
+        name,
+        dailyVelocity,
+        standardCost,
         taxRate: defaultTaxRate,
         salePrice: base?.salePrice ?? 0,
         onHand: known?.onHand ?? roundQuantity(owned.reduce((sum, { quantity }) => sum + quantity, 0)),
@@ -119,7 +122,7 @@ export function useExpiries() {
     ...{ lots, shown, search, locationId, loading, error, failure, busy, preparing, notice, dialog },
     ...{ liquidationOf, readAt },
     markdownOf: (lot: ExpiringLotRow) => markdowns.value.get(lot),
-    placeLabel: (lot: ExpiringLotRow) => etiquetaAlmacenPorId([...locations.value], lot.locationId) ?? lot.locationId,
+    placeLabel: (lot: ExpiringLotRow) => etiquetaAlmacenOId(locations.value, lot.locationId),
     liquidate: (lot: ExpiringLotRow) =>
       run(async () => {
         preparing.value = lot.productId;

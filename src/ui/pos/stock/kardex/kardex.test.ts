@@ -10,8 +10,16 @@ import { TYPE_OPTIONS, useKardex } from './useKardex';
 
 const row = (fields: Partial<ProductLedgerViewRow>) =>
   ({
-    ...{ movementId: 'm', type: 'out', sourceType: 'sale', quantity: 2, locationId: 'tienda', value: 6 },
-    ...{ effectiveAt: '2026-05-03T15:00:00.000Z', balanceAfter: 8, balanceValue: 24, reason: 'Sale paid' },
+    movementId: 'm',
+    type: 'out',
+    sourceType: 'sale',
+    quantity: 2,
+    locationId: 'tienda',
+    value: 6,
+    effectiveAt: '2026-05-03T15:00:00.000Z',
+    balanceAfter: 8,
+    balanceValue: 24,
+    reason: 'Sale paid',
     ...fields,
   }) as ProductLedgerViewRow;
 
@@ -34,7 +42,8 @@ const window = await openTestWindow({
   listCashiers: () => [],
   listCategories: () => [],
   listCatalogue: () => ({
-    ...{ complete: true, revision: 1 },
+    complete: true,
+    revision: 1,
     products: [aProduct('a', { name: 'Arroz', defaultTaxRate: 0.18 })],
   }),
 });
@@ -72,7 +81,9 @@ beforeEach(() => {
   tabs.reset();
   asked.length = 0;
   answer = ({ productId, latest, maxRows = latest }) => ({
-    ...{ opening: 10, openingValue: 30, isCut: maxRows !== undefined && maxRows < 2000 },
+    opening: 10,
+    openingValue: 30,
+    isCut: maxRows !== undefined && maxRows < 2000,
     rows: [row({ movementId: productId }), row({ movementId: 'value', sourceType: 'revaluation' })],
   });
 });
@@ -92,7 +103,8 @@ it('shows the latest movements at once, and older ones when asked', async () => 
 it('finds what went back to suppliers and what customers brought back', () => {
   const labels = Object.fromEntries(TYPE_OPTIONS.map(({ value, label }) => [value, label]));
   expect(labels).toMatchObject({
-    ...{ supplier_return: 'Devolución al proveedor', sale_return: 'Devolución' },
+    supplier_return: 'Devolución al proveedor',
+    sale_return: 'Devolución',
     consignment_return: 'Devolución de consignación',
   });
 });
@@ -136,7 +148,12 @@ it('exports what is shown, as numbers that add up', async () => {
   ];
   const file = (valued: boolean, opening: number) =>
     ledgerFile({
-      ...{ rows, valued, opening, openingValue: 10, placeLabel: () => 'Tienda', workerName: () => 'Ana' },
+      rows,
+      valued,
+      opening,
+      openingValue: 10,
+      placeLabel: () => 'Tienda',
+      workerName: () => 'Ana',
     }).text();
   expect(await file(false, 3)).toBe(
     [

@@ -1,6 +1,6 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
 import { movesValueOnly } from '../../../../core/domain/stock/kardex';
-import { etiquetaAlmacen, etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacen, etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { displayCostGross } from '../../../../core/domain/tax';
 import type {
   ProductLedgerQuery,
@@ -72,7 +72,9 @@ export function useKardex(props: KardexProps) {
     const rows = props.data?.highlightSource ? Number.POSITIVE_INFINITY : rowsAsked();
     const isPlain = !(from || to || sourceType || locationId || valued);
     return {
-      ...{ from: from || undefined, to: to || undefined, locationId: locationId || undefined },
+      from: from || undefined,
+      to: to || undefined,
+      locationId: locationId || undefined,
       sourceType: (sourceType as StockSourceType) || undefined,
       consolidateLayers: !valued,
       ...(isPlain && rows === FIRST_ROWS ? { latest: rows } : Number.isFinite(rows) && { maxRows: rows }),
@@ -106,8 +108,7 @@ export function useKardex(props: KardexProps) {
     return valued.value ? all : all.filter((row) => !movesValueOnly(row));
   });
 
-  const placeLabel = (locationId: string | undefined) =>
-    etiquetaAlmacenPorId(locations.value, locationId) ?? (locationId || '—');
+  const placeLabel = (locationId: string | undefined) => etiquetaAlmacenOId(locations.value, locationId ?? '') || '—';
   const workerName = ({ createdBy }: ProductLedgerViewRow) => (createdBy ? operatorName(createdBy) : '');
 
   async function readBack(rows: number) {

@@ -4,7 +4,10 @@ import { arrivalLines, receiptOf, receiveWhole, settle, turnUnit, whereabouts } 
 
 const slice = (quantity: number) => ({ quantity, unitCost: 1, sourceType: 'purchase', sourceId: 'c1' }) as const;
 const sent = (quantity: number, fields: Partial<TransferLine> = {}): TransferLine => ({
-  ...{ productId: 'p', sku: 'P', name: 'P', quantity },
+  productId: 'p',
+  sku: 'P',
+  name: 'P',
+  quantity,
   tramos: [slice(quantity)],
   ...fields,
 });
@@ -43,8 +46,11 @@ describe('goods that arrive', () => {
     for (const _press of [1, 2]) if (late) turnUnit(line, late);
     // The third is in neither list, so it stays on the road.
     expect(receiptOf(line)).toEqual({
-      ...{ lineIndex: 0, receivedQuantity: 1, mermaQuantity: 1 },
-      ...{ receivedSerials: ['A'], mermaSerials: ['B'] },
+      lineIndex: 0,
+      receivedQuantity: 1,
+      mermaQuantity: 1,
+      receivedSerials: ['A'],
+      mermaSerials: ['B'],
     });
     receiveWhole(line);
     expect(line).toMatchObject({ received: 3, merma: 0 });

@@ -66,7 +66,9 @@ export function receiveWhole(line: ArrivalLine) {
 export function receiptOf({ lineIndex, received, merma, units }: ArrivalLine): TransferReceiptLine {
   const serials = (state: UnitState) => units.filter((unit) => unit.state === state).map(({ serial }) => serial);
   return {
-    ...{ lineIndex, receivedQuantity: received, mermaQuantity: merma },
+    lineIndex,
+    receivedQuantity: received,
+    mermaQuantity: merma,
     ...(units.length > 0 && { receivedSerials: serials('received'), mermaSerials: serials('merma') }),
   };
 }

@@ -13,7 +13,8 @@ const PHONE = '7750182000999';
 let transfer: TransferReadModel;
 const { openScreen, knownProduct } = await openPurchasingWindow(undefined, { listTransfers: () => [transfer] });
 await knownProduct('leche', {
-  ...{ name: 'Leche', gtin: PIECE },
+  name: 'Leche',
+  gtin: PIECE,
   presentations: [
     { unitCode: 'NIU', conversionFactor: 1, salePrice: 5 },
     { unitCode: 'BX', conversionFactor: 12, salePrice: 55, gtin: BOX },
@@ -25,9 +26,14 @@ await knownProduct('celular', { name: 'Celular', gtin: PHONE, trackingMode: 'ser
 /** On its way to this till's shop. */
 function openArrival(...lines: { productId: string; quantity: number; serialNumbers?: string[] }[]) {
   transfer = {
-    ...{ transferId: 't1', status: 'shipped', destinationLocationId: 'tienda' },
+    transferId: 't1',
+    status: 'shipped',
+    destinationLocationId: 'tienda',
     lines: lines.map(({ productId, quantity, serialNumbers }) => ({
-      ...{ productId, sku: productId, name: productId, quantity },
+      productId,
+      sku: productId,
+      name: productId,
+      quantity,
       tramos: [{ quantity, serialNumbers, unitCost: 1, sourceType: 'purchase', sourceId: 'c1' }],
     })),
   } as unknown as TransferReadModel;

@@ -7,7 +7,7 @@ import { openPurchasingWindow } from '../../purchasing/testing';
 import { useTransferForm } from './useTransferForm';
 
 const place = (locationId: string, siteId: string) =>
-  ({ ...{ locationId, siteId, name: locationId, code: locationId }, type: 'store', active: true }) as LocationReadModel;
+  ({ locationId, siteId, name: locationId, code: locationId, type: 'store', active: true }) as LocationReadModel;
 const PLACES = [place('tienda', 'centro'), place('altillo', 'centro'), place('sur', 'sur'), place('norte', 'norte')];
 const company: { transferMode: TransferMode } = { transferMode: 'two_step' };
 const sent: unknown[] = [];
@@ -21,7 +21,8 @@ const { openScreen, push, settle } = await openPurchasingWindow(undefined, {
   listSites: () => [{ siteId: 'norte', transferMode: 'one_step' }] as never,
   getTenantConfig: () => company as never,
   listStockLevels: () => ({
-    ...{ complete: true, revision: 1 },
+    complete: true,
+    revision: 1,
     // Of the rice at the shop ten belong to its supplier.
     levels: { arroz: { tienda: 13 }, sal: { tienda: 0.3 }, leche: { sur: 4, norte: 2 } },
     consigned: { arroz: { tienda: 10 } },

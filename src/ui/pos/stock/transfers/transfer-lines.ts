@@ -18,7 +18,13 @@ export const draftLine = (
   { productId, sku, name, baseUnitCode, trackingMode }: ProductReadModel,
   { quantity, unitCode, conversionFactor }: EnteredUnit,
 ): TransferDraftLine => ({
-  ...{ productId, sku, name, baseUnitCode, quantity, unitCode, conversionFactor },
+  productId,
+  sku,
+  name,
+  baseUnitCode,
+  quantity,
+  unitCode,
+  conversionFactor,
   ...(trackingMode === 'serial' && { serials: '' }),
 });
 

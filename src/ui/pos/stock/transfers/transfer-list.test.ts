@@ -6,8 +6,12 @@ const TODAY = '2026-03-05';
 
 const transfer = (transferId: string, status: TransferStatus, from: string, to: string, shippedAt = TODAY) =>
   ({
-    ...{ transferId, status, shippedAt, internalNumber: transferId },
-    ...{ sourceLocationId: from, destinationLocationId: to },
+    transferId,
+    status,
+    shippedAt,
+    internalNumber: transferId,
+    sourceLocationId: from,
+    destinationLocationId: to,
     lines: [
       { quantity: 2, tramos: [{ quantity: 2 }] },
       { quantity: 3, tramos: [] },

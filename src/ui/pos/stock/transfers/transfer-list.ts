@@ -1,4 +1,4 @@
-import { etiquetaAlmacen, etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacen, etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { inTransit, isUnderWay, quantityOf, transferFolio } from '../../../../core/domain/stock/transfers';
 import { compareText } from '../../../../core/domain/text';
 import type { LocationReadModel } from '../../../../core/types/locations';
@@ -40,8 +40,8 @@ export const transferRows = (
       return {
         transfer,
         folio: transferFolio(transfer),
-        origin: etiquetaAlmacenPorId(locations, sourceLocationId) ?? sourceLocationId,
-        destination: etiquetaAlmacenPorId(locations, destinationLocationId) ?? destinationLocationId,
+        origin: etiquetaAlmacenOId(locations, sourceLocationId),
+        destination: etiquetaAlmacenOId(locations, destinationLocationId),
         travels,
         travellingLines: travels ? lines.filter((line) => inTransit(line) > 0).length : 0,
         units: quantityOf(lines),

@@ -1,5 +1,5 @@
 import { computed, onDeactivated, proxyRefs, shallowRef, watch } from 'vue';
-import { etiquetaAlmacenPorId } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { isUnderWay } from '../../../../core/domain/stock/transfers';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { DocumentSlice } from '../../../../core/types/serials';
@@ -48,11 +48,11 @@ export function useTransferDocument(transferId: string) {
     done.value = undefined;
   });
 
-  const placeOf = (locationId: string) => etiquetaAlmacenPorId(locations.value, locationId) ?? locationId;
+  const placeLabel = (locationId: string) => etiquetaAlmacenOId(locations.value, locationId);
   return proxyRefs({
     ...{ transfer, tracking, done, isReceivable, busy, refusal, unread },
-    origin: computed(() => placeOf(transfer.value?.sourceLocationId ?? '')),
-    destination: computed(() => placeOf(transfer.value?.destinationLocationId ?? '')),
+    origin: computed(() => placeLabel(transfer.value?.sourceLocationId ?? '')),
+    destination: computed(() => placeLabel(transfer.value?.destinationLocationId ?? '')),
     receive: (lines: TransferReceiptLine[]) =>
       run(async () => {
         done.value = await pos.receiveTransfer({ transferId, lines });

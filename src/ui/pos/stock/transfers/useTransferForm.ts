@@ -1,7 +1,7 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import { sameSite, transferModeAt } from '../../../../core/domain/settings/sites';
-import { etiquetaAlmacen } from '../../../../core/domain/stock/location-labels';
+import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { deriveRequiresDispatchGuide } from '../../../../core/domain/stock/transfers';
 import type { LocationReadModel } from '../../../../core/types/locations';
 import type { ProductReadModel } from '../../../../core/types/products';
@@ -56,7 +56,7 @@ export function useTransferForm() {
   );
 
   const placeOf = (id: string) => locations.value.find(({ locationId }) => locationId === id);
-  const labelOf = (id: string) => etiquetaAlmacen(locations.value, placeOf(id)) ?? id;
+  const placeLabel = (id: string) => etiquetaAlmacenOId(locations.value, id);
   const { elsewhereFor } = useStockElsewhere(true, originId);
   const availableOf = (productId: string) => (originId.value ? ownedOf(productId, originId.value) : 0);
 
@@ -79,7 +79,7 @@ export function useTransferForm() {
   const total = computed(() => roundQuantity(lines.value.reduce((sum, line) => sum + leavingUnits(line), 0)));
   const shortage = computed(() => {
     const line = stockIsKnown.value && originIsKnown.value ? shortLine(lines.value, availableOf) : undefined;
-    return line && `Solo hay ${availableOf(line.productId)} de “${line.name}” en ${labelOf(originId.value)}.`;
+    return line && `Solo hay ${availableOf(line.productId)} de “${line.name}” en ${placeLabel(originId.value)}.`;
   });
   const isComplete = computed(
     () =>
@@ -99,7 +99,7 @@ export function useTransferForm() {
     run(async () => {
       if (!canPost.value) return;
       const twoSteps = route.value?.twoSteps ?? false;
-      const ends = { from: labelOf(originId.value), to: labelOf(destinationId.value), twoSteps };
+      const ends = { from: placeLabel(originId.value), to: placeLabel(destinationId.value), twoSteps };
       const request = {
         sourceLocationId: originId.value,
         destinationLocationId: destinationId.value,
@@ -127,7 +127,7 @@ export function useTransferForm() {
       if (!stockIsKnown.value || !originIsKnown.value || availableOf(productId) > 0) return undefined;
       const elsewhere = elsewhereFor(productId);
       if (!elsewhere) return `“${name}” no tiene stock en ningún almacén.`;
-      const origin = labelOf(originId.value) || 'el origen';
+      const origin = placeLabel(originId.value) || 'el origen';
       return `“${name}” no está en ${origin}: hay ${elsewhere.qty} en ${elsewhere.label}. Cambia el origen.`;
     },
     /** One line for each product and unit, however often it is scanned. */
