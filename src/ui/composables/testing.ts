@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 import { nextTick } from 'vue';
-import { watchScans } from './watch-scans';
+import { watchScans } from '../keys/watch-scans';
 
 /** What has the cursor: a text of the screen, and what Enter does there. */
 export interface TestCursor {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { scanNotices } from './scans';
+import { scanNotices } from '../keys/scans';
 import { serialsOnEnter } from './tracked-goods';
 
 test('a device scanned twice is one device, and whoever scans is told', () => {

@@ -1,6 +1,6 @@
 import type { ProductReadModel, TrackingMode } from '../../core/types/products';
 import type { ReceivedGoods } from '../../core/types/purchases';
-import { tellOfScan } from './scans';
+import { tellOfScan } from '../keys/scans';
 
 /** How the goods of a line are told apart on the shelf, as it is typed. */
 export interface TrackedGoodsFields {

@@ -1,5 +1,5 @@
 import { nextTick } from 'vue';
-import { selectOnClick } from './select-on-click';
+import { selectOnClick } from '../keys/select-on-click';
 
 /**
  * What nobody found stays where it was looked for, and what is typed next takes its place: else "arroz" behind an unknown

@@ -1,6 +1,6 @@
 import { productByCode } from '../../core/domain/catalogue/product-search';
 import type { ProductReadModel } from '../../core/types/products';
-import { type TakeScan, tellOfScan, useScans } from './scans';
+import { type TakeScan, tellOfScan, useScans } from '../keys/scans';
 import { unknownCode } from './unknown-code';
 import { knownProducts } from './useCatalogue';
 

@@ -1,8 +1,8 @@
 import { computed, proxyRefs, type Ref, ref, shallowRef, watch } from 'vue';
 import { type ProductIndex, productByCode, searchProducts } from '../../core/domain/catalogue/product-search';
 import type { ProductReadModel } from '../../core/types/products';
-import { readScan, type Scan } from './scan-text';
-import { tellOfScan } from './scans';
+import { readScan, type Scan } from '../keys/scan-text';
+import { tellOfScan } from '../keys/scans';
 import { unknownCode } from './unknown-code';
 
 /** What a scan box looks through. */

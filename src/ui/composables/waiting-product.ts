@@ -1,7 +1,7 @@
 import { onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue';
 import type { ProductReadModel } from '../../core/types/products';
+import { handScan, type TakeScan } from '../keys/scans';
 import { useOwnTab } from '../tabs/useOwnTab';
-import { handScan, type TakeScan } from './scans';
 
 interface WaitingRules {
   /** Where it is told why the product can't be added. */

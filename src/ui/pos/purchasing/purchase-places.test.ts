@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest';
 import type { StorageSuggestions } from '../../../core/types/storage-suggestions';
 import type { TransferReadModel } from '../../../core/types/transfers';
+import { useOrderForm } from './orders/useOrderForm';
+import { useQuickPurchase } from './quick-purchase/useQuickPurchase';
+import { useReceptionForm } from './receptions/useReceptionForm';
+import { useReceptionTray } from './receptions/useReceptionTray';
 import { openPurchasingWindow } from './testing';
 import { useGuardado } from './useGuardado';
 import { useLocalDeCompra } from './useLocalDeCompra';
-import { useOrderForm } from './useOrderForm';
-import { useQuickPurchase } from './useQuickPurchase';
-import { useReceptionForm } from './useReceptionForm';
-import { useReceptionTray } from './useReceptionTray';
 
 let allowed: string[] | null = null;
 let isNewShop = false;

@@ -8,7 +8,7 @@ import type { PurchaseReadModel } from '../../../core/types/purchases';
 import { unitsOf } from '../../composables/entered-units';
 import { confirmar } from '../../composables/usePrompt';
 import type { IncomingLine } from './incoming-lines';
-import { type OrderReads, readOrder } from './orders-under-way';
+import { type OrderReads, readOrder } from './orders/orders-under-way';
 
 /*
  * Two people can have the goods of one order before them, in two tabs or at two tills: what the first one receives must

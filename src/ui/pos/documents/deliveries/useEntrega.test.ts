@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { aProduct } from '../../../../core/testing/records';
 import type { SaleReceipt } from '../../../../core/types/receipts';
-import { scanNotices } from '../../../composables/scans';
+import { scanNotices } from '../../../keys/scans';
 import { openPurchasingWindow } from '../../purchasing/testing';
 import { aReceiptLine } from '../testing';
 import { useEntrega } from './useEntrega';

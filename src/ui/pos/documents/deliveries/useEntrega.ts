@@ -1,11 +1,11 @@
 import { computed, onDeactivated, proxyRefs, ref } from 'vue';
 import { productByCode } from '../../../../core/domain/catalogue/product-search';
 import { useOnceLoaded } from '../../../composables/once-loaded';
-import { tellOfScan } from '../../../composables/scans';
 import { unknownCode } from '../../../composables/unknown-code';
 import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { useReload } from '../../../composables/useReload';
+import { tellOfScan } from '../../../keys/scans';
 import { usePos } from '../../../stores/pos-store';
 import { deliveryLines, deliveryOutcome, deliveryTotals, type EntregaLinea, handedOver } from './delivery-lines';
 

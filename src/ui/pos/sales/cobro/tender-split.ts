@@ -1,7 +1,7 @@
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sales';
 import type { PaymentMethod, PaymentMethodKind } from '../../../../core/types/tenant-config';
-import { amountIn } from '../../../composables/scanned-code';
+import { amountIn } from '../../../keys/scanned-code';
 
 /** What was typed beside each payment method, by its code. */
 export type AmountTexts = Readonly<Record<string, string | undefined>>;

@@ -4,9 +4,9 @@ import { STORE_CREDIT_METHOD } from '../../../../core/domain/documents/store-cre
 import { roundMoney, sumMoney } from '../../../../core/domain/rounding';
 import type { PaymentInput, PaymentPartInput } from '../../../../core/types/sales';
 import type { PaymentMethod } from '../../../../core/types/tenant-config';
-import { isPlainlyCode } from '../../../composables/scanned-code';
 import { knownProducts } from '../../../composables/useCatalogue';
 import { useMoney } from '../../../composables/useMoney';
+import { isPlainlyCode } from '../../../keys/scanned-code';
 import { usePos } from '../../../stores/pos-store';
 import type { CobroProps } from './cobro-props';
 import { asOnePayment, cappedNonCash, regulatedCash, tenderedIn, withoutChange } from './tender-split';

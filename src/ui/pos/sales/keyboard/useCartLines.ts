@@ -1,7 +1,7 @@
 import { proxyRefs, ref } from 'vue';
 import { roundQuantity } from '../../../../core/domain/rounding';
-import { amountIn } from '../../../composables/scanned-code';
 import { useCanOverridePrice } from '../../../composables/useWorkerRights';
+import { amountIn } from '../../../keys/scanned-code';
 import { type Cart, type CartLine, isDevice, lineToJoin } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
 import { addToCart } from '../shared/add-to-cart';

@@ -1,8 +1,8 @@
 import { computed, proxyRefs, reactive, toRef, toRefs, watch } from 'vue';
 import { roundMoney, roundQuantity, roundTo } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
-import { amountIn, numberIn } from '../../../composables/scanned-code';
 import { useWaitingProduct } from '../../../composables/waiting-product';
+import { amountIn, numberIn } from '../../../keys/scanned-code';
 import { type CartLine, cartLineOf } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
 import { serialsInCart, useSoldBySerial } from './sale-serials';

@@ -1,5 +1,5 @@
 import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue';
-import { isStrayText } from '../../../composables/stray-text';
+import { isStrayText } from '../../../keys/stray-text';
 import { selectoresDeClienteAbiertos } from '../customers/selectores-de-cliente';
 import type { SaleTab } from '../sale-tab';
 

@@ -1,8 +1,8 @@
 import { computed, proxyRefs } from 'vue';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
 import type { ProductReadModel } from '../../../../core/types/products';
-import { numberIn } from '../../../composables/scanned-code';
 import { useMoney } from '../../../composables/useMoney';
+import { numberIn } from '../../../keys/scanned-code';
 import type { SaleTab } from '../sale-tab';
 import { addToCart } from '../shared/add-to-cart';
 import { discountNote, type QuantityWords, useLineEntry } from '../shared/useLineEntry';

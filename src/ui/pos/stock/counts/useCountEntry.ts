@@ -3,10 +3,10 @@ import { presentacionDelCodigo } from '../../../../core/domain/catalogue/product
 import { productByCode, searchProducts } from '../../../../core/domain/catalogue/product-search';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import type { ProductPresentation, ProductReadModel } from '../../../../core/types/products';
-import { isNumber, numberIn } from '../../../composables/scanned-code';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { productList, useScanBox } from '../../../composables/useScanBox';
 import { useWaitingProduct } from '../../../composables/waiting-product';
+import { isNumber, numberIn } from '../../../keys/scanned-code';
 
 type Unit = Pick<ProductPresentation, 'unitCode' | 'conversionFactor'>;
 

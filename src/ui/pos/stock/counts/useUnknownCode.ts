@@ -1,6 +1,6 @@
 import { onBeforeUnmount, proxyRefs, reactive, ref, toRefs, watch } from 'vue';
 import type { UnidentifiedCountInput } from '../../../../core/types/adjustments';
-import { isNumber, numberIn } from '../../../composables/scanned-code';
+import { isNumber, numberIn } from '../../../keys/scanned-code';
 import { usePos } from '../../../stores/pos-store';
 
 const untouched = { description: '', quantity: '1', location: '' };

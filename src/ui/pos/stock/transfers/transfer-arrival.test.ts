@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { TransferReadModel } from '../../../../core/types/transfers';
-import { scanNotices } from '../../../composables/scans';
+import { scanNotices } from '../../../keys/scans';
 import { openPurchasingWindow } from '../../purchasing/testing';
 import { useTransferArrival } from './useTransferArrival';
 import { useTransferDocument } from './useTransferDocument';

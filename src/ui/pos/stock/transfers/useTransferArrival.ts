@@ -4,9 +4,9 @@ import { indexProducts, productByCode, searchProducts } from '../../../../core/d
 import { roundQuantity } from '../../../../core/domain/rounding';
 import { serialKey } from '../../../../core/domain/stock/serials';
 import type { ProductReadModel } from '../../../../core/types/products';
-import { tellOfScan } from '../../../composables/scans';
 import { knownProducts, useCatalogue } from '../../../composables/useCatalogue';
 import { useScanBox } from '../../../composables/useScanBox';
+import { tellOfScan } from '../../../keys/scans';
 import { useOwnTab } from '../../../tabs/useOwnTab';
 import { type ArrivalLine, arrivalLines, receiptOf, receiveWhole, settle } from './arrivals';
 import type { TransferDocument } from './useTransferDocument';

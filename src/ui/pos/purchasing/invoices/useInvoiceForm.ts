@@ -1,0 +1,228 @@
+import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue';
+import {
+  computeInvoiceAmounts,
+  type InvoiceCharges,
+  invoiceLineOf,
+  suggestedDetraction,
+} from '../../../../core/domain/purchasing/invoice-amounts';
+import { computeInvoiceLineMatch, orderedLinesFor } from '../../../../core/domain/purchasing/invoice-match';
+import { computeInvoicePayment } from '../../../../core/domain/purchasing/purchase-tax';
+import { roundMoney } from '../../../../core/domain/rounding';
+import type { PurchaseReadModel } from '../../../../core/types/purchases';
+import { useAvisoAlSalir } from '../../../composables/borradores';
+import { useAction } from '../../../composables/useAction';
+import { useCatalogue } from '../../../composables/useCatalogue';
+import { confirmar } from '../../../composables/usePrompt';
+import { useReload } from '../../../composables/useReload';
+import { useTenantConfig } from '../../../composables/useTenantConfig';
+import { usePos } from '../../../stores/pos-store';
+import { useOwnTab } from '../../../tabs/useOwnTab';
+import { useSupplierPaper } from '../supplier-paper';
+import { useSuppliers } from '../useSuppliers';
+import { type PricesBefore, pricesBefore, readPricesBefore } from './cancelled-prices';
+import { type InvoiceFormLine, linesOfReceptions, splitOf } from './invoice-lines';
+import { useCreditNotes } from './useCreditNotes';
+
+export type ChargeKind = keyof InvoiceCharges;
+
+/** What became of the invoice. */
+interface RegisteredInvoice {
+  /** An administrator has to accept its differences first. */
+  held: boolean;
+  /** Of the credit notes. */
+  failure: string;
+}
+
+/** Up to this the supplier rounded otherwise. */
+const SAME_TOTAL = 0.05;
+
+/** A supplier's invoice over goods that came: what is charged for them, and whether that is what was agreed. */
+export function useInvoiceForm() {
+  const pos = usePos();
+  const { config } = useTenantConfig();
+  const catalogue = useCatalogue();
+  const suppliers = useSuppliers();
+  const paper = useSupplierPaper();
+
+  const unbilled = shallowRef<readonly PurchaseReadModel[]>([]);
+  const before = shallowRef<PricesBefore>({ invoices: [], orders: [] });
+  /** As they were when chosen: another till's change takes nothing away from whoever types. */
+  const receipts = shallowRef<readonly PurchaseReadModel[]>([]);
+  const lines = ref<InvoiceFormLine[]>([]);
+  const pricesIncludeIgv = ref(true);
+  const typedSupplierId = ref('');
+  const typedTotal = ref(0);
+  const detraction = ref(0);
+  const discountIsPercent = ref(false);
+  const charges = reactive<InvoiceCharges>({
+    discount: { scope: 'footer', allocation: 'value', amount: 0 },
+    freight: { scope: 'footer', allocation: 'value', amount: 0 },
+    perception: { scope: 'footer', allocation: 'value', amount: 0 },
+  });
+  const done = ref<RegisteredInvoice>();
+
+  /** The company's habits fill the form once: from then on it belongs to whoever types in it. */
+  let isBegun = false;
+
+  const { loading, error: unread } = useReload(
+    async () => {
+      const [found] = await Promise.all([pos.listUnbilledReceipts(), catalogue.reload()]);
+      before.value = await readPricesBefore(pos, found);
+      unbilled.value = found;
+      if (isBegun) return;
+      isBegun = true;
+      pricesIncludeIgv.value = config.value.purchasePricesIncludeIgv ?? true;
+      charges.freight.allocation = config.value.freightAllocationDefault ?? 'value';
+    },
+    { areas: ['purchase', 'supplier_invoice'] },
+  );
+
+  const isTyped = computed(() => lines.value.length > 0 && !done.value);
+  watch(isTyped, useOwnTab().setDirty);
+  useAvisoAlSalir(() => isTyped.value);
+
+  /** An invoice is of one supplier; goods of nobody in particular go with any. */
+  const ofSupplier = computed(() => receipts.value.find((receipt) => receipt.supplierId));
+  const supplierId = computed({
+    get: () => ofSupplier.value?.supplierId ?? typedSupplierId.value,
+    set: (chosen) => {
+      typedSupplierId.value = chosen;
+    },
+  });
+
+  const amounts = computed(() =>
+    computeInvoiceAmounts(lines.value, {
+      documentType: paper.documentType,
+      regime: config.value.taxRegime,
+      charges,
+      pricesIncludeIgv: pricesIncludeIgv.value,
+      discountIsPercent: discountIsPercent.value,
+    }),
+  );
+  const total = computed(() => roundMoney(typedTotal.value) || amounts.value.total);
+  const payment = computed(() =>
+    computeInvoicePayment({
+      total: total.value,
+      perceptionAmount: amounts.value.perception,
+      detractionAmount: detraction.value,
+    }),
+  );
+  const detractionOffered = computed(() => {
+    if (detraction.value > 0) return 0;
+    const rates = lines.value.map(({ productId }) => catalogue.productsById.value.get(productId)?.detractionRate);
+    return suggestedDetraction(total.value, rates, config.value.detractionThreshold);
+  });
+  const notes = useCreditNotes(
+    () => supplierId.value,
+    () => payment.value.toSupplier,
+  );
+
+  const missing = computed(() => {
+    if (!lines.value.some(({ cantidadBase }) => cantidadBase > 0)) {
+      return 'Falta el detalle: no hay líneas facturadas.';
+    }
+    if (paper.lacksNumber) {
+      return paper.number.trim()
+        ? `El N° de ${paper.kind} necesita serie y correlativo (ej. E001-1234).`
+        : `Falta el N° de ${paper.kind}.`;
+    }
+    if (!paper.issueDate) return 'Falta la fecha de emisión.';
+    return supplierId.value ? notes.problem : 'Falta el proveedor.';
+  });
+
+  function request() {
+    const { stored, lines: priced } = amounts.value;
+    return {
+      ...paper.fields(notes.chosen.length > 0),
+      supplierId: supplierId.value,
+      receiptIds: receipts.value.map(({ purchaseId }) => purchaseId),
+      lines: priced.flatMap((line, position) => {
+        const product = lines.value[position];
+        return product && line.quantity > 0 ? [invoiceLineOf(product, line)] : [];
+      }),
+      totals: { ...stored, total: total.value, ...(detraction.value > 0 && { detractionAmount: detraction.value }) },
+    };
+  }
+  type InvoiceRequest = ReturnType<typeof request>;
+
+  /** Where the shop compares with its orders, they count too. */
+  async function comparisonOf(invoice: InvoiceRequest, received: readonly PurchaseReadModel[]) {
+    const { invoiceMatchThreeWay, invoiceMatchTolerancePct, taxRegime } = config.value;
+    const purchaseOrderIds = received.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? []);
+    const orders =
+      invoiceMatchThreeWay && purchaseOrderIds.length > 0
+        ? await pos.listPurchaseOrdersDetailed({ purchaseOrderIds })
+        : [];
+    const ordered = orderedLinesFor(invoice, received, orders, taxRegime);
+    return computeInvoiceLineMatch(invoice, received, invoiceMatchTolerancePct, ordered);
+  }
+
+  const { busy, error: refusal, run } = useAction();
+
+  function choose(chosen: readonly PurchaseReadModel[]) {
+    receipts.value = chosen;
+    typedTotal.value = 0;
+    lines.value = linesOfReceptions(chosen, {
+      productsById: catalogue.productsById.value,
+      pricesIncludeIgv: pricesIncludeIgv.value,
+      priceBefore: pricesBefore(chosen, before.value),
+    });
+  }
+
+  return proxyRefs({
+    ...{ unbilled, receipts, lines, pricesIncludeIgv, supplierId, suppliers, ofSupplier, paper, charges },
+    ...{ discountIsPercent, typedTotal, total, amounts, payment, detraction, detractionOffered, notes },
+    ...{ loading, busy, missing, done },
+    error: computed(() => refusal.value || unread.value || suppliers.error),
+    /** Of the total on the paper against that of the lines. */
+    difference: computed(() => roundMoney(total.value - amounts.value.total)),
+    agrees: computed(() => Math.abs(total.value - amounts.value.total) <= SAME_TOTAL + 1e-9),
+
+    takes: ({ supplierId: other }: PurchaseReadModel) =>
+      !other || !ofSupplier.value || ofSupplier.value.supplierId === other,
+    toggle(receipt: PurchaseReadModel) {
+      const { purchaseId } = receipt;
+      const others = receipts.value.filter((one) => one.purchaseId !== purchaseId);
+      choose(others.length < receipts.value.length ? others : [...others, receipt]);
+    },
+
+    split(line: InvoiceFormLine) {
+      lines.value.splice(lines.value.indexOf(line) + 1, 0, splitOf(line));
+    },
+    remove(line: InvoiceFormLine) {
+      lines.value = lines.value.filter((other) => other !== line);
+    },
+    /** What was typed for the other scope would count without being seen. */
+    setScope(kind: ChargeKind, scope: InvoiceCharges[ChargeKind]['scope']) {
+      Object.assign(charges[kind], { scope, amount: 0 });
+      for (const line of lines.value) line[kind] = 0;
+    },
+
+    register: () =>
+      run(async () => {
+        if (missing.value) throw new Error(missing.value);
+        const invoice = request();
+        // Somebody may have corrected what came since it was chosen here.
+        const received = await pos.listPurchasesDetailed({ purchaseIds: invoice.receiptIds });
+        const match = await comparisonOf(invoice, received);
+        const differing = match.rows.filter(({ status, priceVsOrder }) => status !== 'matched' || priceVsOrder);
+        const held = match.status === 'discrepancy';
+        const agreed =
+          !held ||
+          (await confirmar({
+            title: 'La factura no concilia con lo recibido',
+            message: 'Cantidad o precio distintos de la OC. Se registrará como «pendiente de revisar».',
+            items: differing.map(({ name, receivedQty, invoicedQty, priceVsOrder }) => ({
+              texto: `${name}: recibido ${receivedQty} vs facturado ${invoicedQty}${priceVsOrder ? ' · precio > OC' : ''}`,
+            })),
+            confirmLabel: 'Registrar igual',
+          }));
+        if (!agreed) return;
+        const { invoiceId } = await pos.createSupplierInvoice(invoice);
+        const failure = await notes.apply(invoice.supplierId, invoiceId);
+        done.value = { held, failure };
+      }),
+  });
+}
+
+export type InvoiceForm = ReturnType<typeof useInvoiceForm>;

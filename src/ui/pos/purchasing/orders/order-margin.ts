@@ -1,0 +1,27 @@
+import { roundMoney } from '../../../../core/domain/rounding';
+import type { ProductReadModel } from '../../../../core/types/products';
+import type { PurchaseOrderLine } from '../../../../core/types/purchase-orders';
+import { marginPercent } from '../../../components/picker-rows';
+
+/**
+ * What a line would earn at today's price, in whole percent: in the presentation that was ordered, or else in the one
+ * that is sold. Nothing without a price.
+ */
+export function estimatedMargin(
+  line: Pick<PurchaseOrderLine, 'unitCode' | 'baseUnitCost' | 'taxRate'>,
+  product: Pick<ProductReadModel, 'presentations' | 'defaultTaxRate'> | undefined,
+  salePricesIncludeIgv: boolean,
+) {
+  const { presentations = [], defaultTaxRate = line.taxRate } = product ?? {};
+  const sold = presentations.find(({ unitCode }) => unitCode === line.unitCode) ?? presentations[0];
+  if (!sold || !(sold.salePrice > 0)) return undefined;
+  const price = salePricesIncludeIgv ? roundMoney(sold.salePrice / (1 + defaultTaxRate)) : sold.salePrice;
+  return marginPercent(price, line.baseUnitCost * sold.conversionFactor);
+}
+
+/** How good a margin is, as the style sheets know it. */
+export function marginLevel(margin: number | undefined) {
+  if (margin === undefined) return undefined;
+  if (margin < 0) return 'neg';
+  return margin < 15 ? 'low' : 'ok';
+}
