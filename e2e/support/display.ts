@@ -25,9 +25,16 @@ export async function openDisplay(): Promise<() => void> {
   };
 }
 
+/** The search breaks off when some other window closes under it. */
+const findWindow = (name: string): Promise<string> =>
+  desktop('search', '--sync', '--onlyvisible', '--name', `^${name}$`).catch((error: Error) => {
+    if (error.message.includes('BadWindow')) return findWindow(name);
+    throw error;
+  });
+
 /** One of the system's dialogs, in front of everything else. */
 export async function dialogNamed(name: string): Promise<string> {
-  const dialog = await desktop('search', '--sync', '--onlyvisible', '--name', `^${name}$`);
+  const dialog = await findWindow(name);
   await desktop('windowactivate', '--sync', dialog);
   return dialog;
 }
