@@ -105,6 +105,8 @@ export function endLog(dbPath: string) {
  */
 export function openForReading(dbPath: string): SqliteCoreAdapters {
   const db = new DatabaseFile(dbPath, { readonly: true, fileMustExist: true });
+  // 2 MB: it reads most pages once, and what a thread has held the system keeps for the next one.
+  db.pragma('cache_size = -2000');
   db.exec('BEGIN');
   return adaptersOf(db, storeOn(db));
 }
