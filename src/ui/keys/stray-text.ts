@@ -1,6 +1,6 @@
-import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue';
 import { dialogInFront } from '../composables/dialog-in-front';
 import { useInputMode } from '../composables/useInputMode';
+import { useKeysInFront } from './keys-in-front';
 import { takesText } from './watch-scans';
 
 /** A price that this worker may not change: who types there means no quantity, and looks for no product. */
@@ -27,10 +27,5 @@ export function useStrayText(field: () => HTMLInputElement | null | undefined) {
     input.select();
   }
 
-  const listen = () => window.addEventListener('keydown', onKey);
-  const stop = () => window.removeEventListener('keydown', onKey);
-  onMounted(listen);
-  onActivated(listen);
-  onDeactivated(stop);
-  onUnmounted(stop);
+  useKeysInFront(onKey);
 }

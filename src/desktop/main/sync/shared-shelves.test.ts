@@ -5,7 +5,7 @@ import { completeStoreRestock } from '../../../core/use-cases/restock/restock-ro
 import { updateSite } from '../../../core/use-cases/settings/sites';
 import { approveAdjustment, createAdjustment } from '../../../core/use-cases/stock/adjustments';
 import { recordStockEntry } from '../../../core/use-cases/stock/stock-entries';
-import { Company, companyAt, type Till } from '../testing/tills-apart';
+import { at, Company, companyAt, type Till } from '../testing/tills-apart';
 
 /* Two people who refill or count one shelf, at tills that can't see each other. */
 
@@ -18,8 +18,6 @@ beforeEach(async () => {
   [first, second] = company.tills as [Till, Till];
 });
 afterEach(() => company.close());
-
-const at = (till: Till) => ({ ...till.as('supervisor'), terminalSeries: till.terminalId.replace('till-', '0') });
 
 /** All tills, and one that is new, tell the same. */
 async function meet(order: 'first' | 'second') {

@@ -1,4 +1,4 @@
-import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue';
+import { useKeysInFront } from '../../../keys/keys-in-front';
 import { isStrayText } from '../../../keys/stray-text';
 import { selectoresDeClienteAbiertos } from '../customers/selectores-de-cliente';
 import type { SaleTab } from '../sale-tab';
@@ -28,10 +28,5 @@ export function useWindowKeys(sale: SaleTab, { keys, catchText }: SaleKeys) {
     } else if (isStrayText(event)) catchText();
   }
 
-  const listen = () => window.addEventListener('keydown', onKey);
-  const stop = () => window.removeEventListener('keydown', onKey);
-  onMounted(listen);
-  onActivated(listen);
-  onDeactivated(stop);
-  onUnmounted(stop);
+  useKeysInFront(onKey);
 }
