@@ -62,7 +62,7 @@ async function sellSomething(page: Page) {
 async function startCombo(page: Page) {
   const core = coreOf(page);
   const { products } = await core.listCatalogue();
-  const pair = products.filter(({ sku }) => sku === 'P00060' || sku === 'P00061');
+  const pair = products.filter(({ sku }) => sku === 'P00003' || sku === 'P00007');
   const today = new Date();
   await core.createPromotion({
     name: 'Lonchera',
@@ -311,7 +311,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
   const held = (await core.listInvoiceMatches()).find(({ match }) => match === 'pending');
   const [pair] = await core.getInterSiteAccount({});
   const settlement = pair?.compensaciones.find(({ status }) => status === 'voided');
-  const [owed] = await core.listSupplierBalances();
+  const owed = (await core.listSupplierBalances()).find(({ balance }) => balance > 0);
   const account = await core.getSupplierStatement(supplierId);
   const notes = account?.creditNotes.map(({ supplierReturnId }) => `n${supplierReturnId}`) ?? [];
 

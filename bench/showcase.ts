@@ -344,7 +344,7 @@ async function invoiceTooMuch(
     serie: 'F009',
     correlativo: '77',
     issueDate: '2026-01-05',
-    paymentTerms: 'cash',
+    paymentTerms: 'credit',
     receiptIds: [purchaseId],
     lines: charged,
     totals: { subtotal, taxTotal: subtotal * 0.18, total: subtotal * 1.18 },
