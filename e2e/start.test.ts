@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
+import { launchWindowBrowser } from '../src/desktop/shell/browser';
 import { coreOf } from './support/core';
 import { emptyFolder, startTerminal } from './support/terminal';
 
@@ -103,6 +104,18 @@ async function processes(page: Page) {
   const { processInfo } = (await browser?.send('SystemInfo.getProcessInfo')) ?? expect.unreachable();
   return processInfo;
 }
+
+test('who listens to the window too late hears its first page load again', async () => {
+  const look = { width: 1180, height: 720, backgroundColor: '#0a0a0a', developerTools: false };
+  const context = await launchWindowBrowser(emptyFolder(), look, {});
+  const [page] = context.pages();
+  const session = await context.newCDPSession(page ?? expect.unreachable());
+  await session.send('Page.enable');
+  await new Promise<void>((resolve) => session.once('Page.loadEventFired', () => resolve()));
+  await new Promise<void>((resolve) => session.once('Page.loadEventFired', () => resolve()));
+  expect(await page?.title()).toBe('Mostral');
+  await context.close();
+});
 
 test('what the window remembers lasts, damaged settings stop nothing', async () => {
   const first = await startTerminal();

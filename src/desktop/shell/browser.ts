@@ -42,6 +42,24 @@ export function hasDisplay(): boolean {
   return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
+/**
+ * What the window shows until its page is loaded. It loads again each second: where the first time passes before the
+ * driver listens, the start would wait for it forever.
+ */
+const firstPage = (backgroundColor: string) =>
+  `<title>${WINDOW_TITLE}</title><body style="background:${backgroundColor}"><script>(${loadEachSecond})()</script>`;
+
+/** Runs in the first page. */
+function loadEachSecond() {
+  document.currentScript?.remove();
+  const page = document.documentElement.outerHTML;
+  setInterval(() => {
+    document.open();
+    document.write(page);
+    document.close();
+  }, 1000);
+}
+
 /** Starts the browser whose one window is the terminal's. */
 export async function launchWindowBrowser(
   profile: string,
@@ -50,7 +68,6 @@ export async function launchWindowBrowser(
 ): Promise<BrowserContext> {
   writePreferences(profile);
   releaseFromOtherComputer(profile);
-  const firstPage = `<title>${WINDOW_TITLE}</title><body style="background:${look.backgroundColor}">`;
   const openTools = hasDisplay() ? ['--auto-open-devtools-for-tabs'] : [];
   const chromium = await driver();
   return chromium
@@ -64,7 +81,7 @@ export async function launchWindowBrowser(
       // Without a display it would hide the scrollbars, and no picture would show what they take from a table.
       ignoreDefaultArgs: ['--enable-automation', '--hide-scrollbars'],
       args: [
-        `--app=data:text/html,${encodeURIComponent(firstPage)}`,
+        `--app=data:text/html,${encodeURIComponent(firstPage(look.backgroundColor))}`,
         `--window-size=${look.width},${look.height}`,
         '--class=Mostral',
         '--lang=es-PE', // what Windows goes by
