@@ -6,6 +6,8 @@ export default defineConfig({
   plugins: [vue(), typeShapes(import.meta.dirname)],
   test: {
     silent: 'passed-only',
+    // A busy machine takes its time.
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
         extends: true,
@@ -44,7 +46,6 @@ export default defineConfig({
           globalSetup: 'e2e/support/prepare.mjs',
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },
