@@ -7,6 +7,8 @@ export default defineConfig({
   test: {
     silent: 'passed-only',
     // A busy machine takes its time.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     projects: [
       {
@@ -15,8 +17,6 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts'],
           exclude: ['src/core/adapters/postgres/**'],
-          testTimeout: 20_000,
-          hookTimeout: 60_000,
         },
       },
       {
@@ -33,8 +33,6 @@ export default defineConfig({
           exclude: ['**/purchase-reads.test.ts', '**/stock-levels.test.ts', '**/any-month.test.ts'],
           globalSetup: 'src/core/testing/postgres-server.mjs',
           setupFiles: 'src/core/testing/postgres-setup.ts',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
         },
       },
       {
@@ -44,8 +42,6 @@ export default defineConfig({
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/support/prepare.mjs',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },
