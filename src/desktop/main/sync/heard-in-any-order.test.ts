@@ -132,6 +132,30 @@ it('what a till changed of a colleague’s paper isn’t done again with its own
   expect(await first.readModelStore.getPurchaseById(purchaseId)).toMatchObject({ supplierId: 'lima' });
 });
 
+it('what is changed where yesterday’s copy of the file was put back holds everywhere', async () => {
+  const save = async (quantity: number, purchaseId?: string) => {
+    company.pass();
+    return saveDraftReceipt(first, { ...at(first), ...DELIVERY, purchaseId, lines: lines(quantity) });
+  };
+  const { db, readModelStore: store } = first.adapters;
+  const tables = ['core_events', 'core_sync_outbox', 'core_sync_pull_cursor'];
+  const yesterday = await save(5);
+  const { purchaseId } = yesterday;
+  await company.exchangeAll();
+  for (const table of tables) db.exec(`CREATE TEMP TABLE copy_of_${table} AS SELECT * FROM ${table}`);
+  for (const quantity of [6, 7]) await save(quantity, purchaseId);
+  await company.exchangeAll();
+
+  for (const table of tables) db.exec(`DELETE FROM ${table}; INSERT INTO ${table} SELECT * FROM copy_of_${table}`);
+  await store.savePurchase(yesterday);
+  await save(8, purchaseId);
+  await company.exchangeAll();
+  for (const { readModelStore } of company.tills) {
+    expect((await readModelStore.getPurchaseById(purchaseId))?.items).toMatchObject([{ quantity: 8 }]);
+  }
+  expect(companyAt(second)).toEqual(companyAt(first));
+});
+
 it.each(Object.entries(STORIES))('%s is the same everywhere, whichever came last', async (_, story) => {
   for (let heldBack = 0, told = 1; heldBack < told; heldBack++) {
     company.close();
