@@ -177,8 +177,11 @@ test('a stocker counts blind, names what nobody knows, and can hand in only what
   await type('6');
   await page.getByText('«Yogur» es perecedero: falta el vencimiento').waitFor();
   expect(await page.getByRole('button', { name: 'Entregar hoja' }).isDisabled()).toBe(true);
-  // As it stands on the cup; then the cursor leaves by Tab, past the button of the calendar.
-  await page.getByLabel('Vencimiento de Yogur').focus();
+  // As it stands on the cup, by a click from one field to the next; then the cursor leaves by Tab, past the button of
+  // the calendar.
+  await page.getByLabel('Lote de Yogur').click();
+  await page.keyboard.type('L7');
+  await page.getByLabel('Vencimiento de Yogur').click({ position: { x: 16, y: 16 } });
   await page.keyboard.type('31 01 30');
   for (const _ of 'ab') await page.keyboard.press('Tab');
   // Three presses are one change.
