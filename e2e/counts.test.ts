@@ -126,7 +126,9 @@ test('two tills count the shop while a third sells, and only what is missing lea
   await page.keyboard.press('Escape');
   await scan('7750182000789');
   await page
-    .getByText('«Yogur» lleva lote, vencimiento o serie: solo se registra en una toma de Saldo inicial.')
+    .getByText(
+      '«Yogur» lleva lote, vencimiento o serie: no se registra en un conteo físico, sino como «Ajuste manual».',
+    )
     .waitFor();
   await page.keyboard.press('Escape');
   await vi.waitFor(async () => expect((await core.listTakeSheets(takeId))[0]?.items).toHaveLength(2), 5000);
