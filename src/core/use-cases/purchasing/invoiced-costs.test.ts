@@ -8,6 +8,7 @@ import { getProfitability } from '../reports/profitability';
 import { createSupplier } from '../restock/suppliers';
 import { voidSale } from '../sales/void-sale';
 import { getProductLedger } from '../stock/inventory-views';
+import { transferStock } from '../stock/transfers';
 import { updateReceivedPurchaseItemCost } from './reception-corrections';
 import { recordIncompleteReceipt } from './receptions';
 import { cancelSupplierInvoice, createSupplierInvoice } from './supplier-invoices';
@@ -94,6 +95,21 @@ it('a price that was mistyped is put right by the invoice entered again, also fo
   expect(await figures()).toEqual({ grossProfit: 16, sold: 24, stock: 96 });
   await sellYogurts(8);
   expect(await figures()).toEqual({ grossProfit: 80, sold: 120, stock: 0 });
+});
+
+it('no place is worth less than nothing before goods came there, though their first invoice was mistyped', async () => {
+  const purchaseId = await receive();
+  const { invoiceId } = await invoice(purchaseId, 120);
+  const route = { sourceLocationId: 'tienda', destinationLocationId: 'almacen', reason: 'Guardar' };
+  await transferStock(shop, { ...who, ...route, lines: [{ productId: 'yogur', quantity: 5 }] });
+  await sellYogurts(2);
+  await cancelSupplierInvoice(shop, { ...who, invoiceId, reason: 'Mal digitada' });
+  await invoice(purchaseId, 12);
+  const valuesAt = async (locationId?: string) =>
+    (await getProductLedger(shop, 'shop', 'yogur', { locationId })).rows.map(({ balanceValue }) => balanceValue);
+  expect(await valuesAt('almacen')).toEqual([60, 600]);
+  expect(await valuesAt('tienda')).toEqual([36, 276, 876, 0]);
+  expect(Math.min(...(await valuesAt()))).toBe(0);
 });
 
 it('of two invoices the later holds, though a till’s clock is behind, and the books keep the day of the first', async () => {
