@@ -65,7 +65,7 @@ export function carriedOutOf(layer: InventoryLayerReadModel) {
 
 /**
  * What left the business through a layer, whether its own exits name it or two terminals took the same goods. What a
- * voided sale brought back had left through another layer: here it counts against that.
+ * customer brought back had left through another layer: here it counts against that.
  */
 export function goneFrom(layer: InventoryLayerReadModel) {
   const { originalQuantity, remainingQuantity, sourceMovementId } = layer;
