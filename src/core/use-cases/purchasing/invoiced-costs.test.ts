@@ -35,10 +35,17 @@ async function receive(kind: Partial<ProductReadModel> = {}, traces: Partial<Rec
 }
 
 /** Without IGV. */
-const invoice = (purchaseId: string, unitPrice: number, totals: Partial<CreateSupplierInvoice['totals']> = {}) => {
-  const line = { productId: 'yogur', sku: 'yogur', name: 'yogur', quantity: 10, unitPrice, taxRate: 0.18 };
+const invoice = (
+  purchaseId: string,
+  unitPrice: number,
+  totals: Partial<CreateSupplierInvoice['totals']> = {},
+  documentType: CreateSupplierInvoice['documentType'] = 'factura',
+) => {
+  const taxRate = documentType === 'factura' ? 0.18 : 0;
+  const line = { productId: 'yogur', sku: 'yogur', name: 'yogur', quantity: 10, unitPrice, taxRate };
   return createSupplierInvoice(shop, {
     ...who,
+    documentType,
     supplierId,
     receiptIds: [purchaseId],
     lines: [{ ...line, lineTotal: 10 * unitPrice }],
@@ -95,6 +102,17 @@ it('a price that was mistyped is put right by the invoice entered again, also fo
   expect(await figures()).toEqual({ grossProfit: 16, sold: 24, stock: 96 });
   await sellYogurts(8);
   expect(await figures()).toEqual({ grossProfit: 80, sold: 120, stock: 0 });
+});
+
+it('goods entered with a boleta by mistake cost what was paid for them, once their factura is entered', async () => {
+  const purchaseId = await receive();
+  await sellYogurts(5);
+  const { invoiceId } = await invoice(purchaseId, 11.8, {}, 'boleta');
+  await cancelSupplierInvoice(shop, { ...who, invoiceId, reason: 'Es factura' });
+  await invoice(purchaseId, 10);
+  const { costAdjustment, costAdjustmentGross } = (await getProfitability(shop, 'shop')).summary;
+  expect([costAdjustment, costAdjustmentGross]).toEqual([50, 59]);
+  expect((await shop.readModelStore.getPurchaseById(purchaseId))?.totals).toMatchObject({ subtotal: 100, total: 118 });
 });
 
 it('no place is worth less than nothing before goods came there, though their first invoice was mistyped', async () => {
