@@ -112,7 +112,10 @@ export function withLateCost(layer: InventoryLayerReadModel, told: LateCost): In
   }
   const [since] = [firstTold(known), firstTold(told)].sort();
   if (known.createdAt >= told.createdAt) {
-    return since === firstTold(known) ? layer : { ...layer, lateCosts: withOthers({ ...known, since }) };
+    const isOlder = since !== firstTold(known);
+    const counts = known.createdAt === told.createdAt && !hasCounted(known) && hasCounted(told);
+    if (!isOlder && !counts) return layer;
+    return { ...layer, lateCosts: withOthers({ ...known, ...(isOlder && { since }), ...(counts && countsOf(told)) }) };
   }
   const change = { cost: told.cost - known.cost, paid: told.paid - known.paid };
   return { ...atCost(layer, told, change), lateCosts: withOthers({ ...asTold(told), since, had: known.had }) };
@@ -122,6 +125,10 @@ export function withLateCost(layer: InventoryLayerReadModel, told: LateCost): In
 export const atCostsOf = (layer: InventoryLayerReadModel, { lateCosts = [] }: InventoryLayerReadModel) =>
   lateCosts.reduce(withLateCost, layer);
 
+/** Goods that were carried elsewhere may tell of a late cost first. What it leaves out, only its document knows. */
+const countsOf = ({ leftOut, bookedOut, bookedNeverCame }: LateCost) => ({ leftOut, bookedOut, bookedNeverCame });
+const hasCounted = (late: LateCost) => Object.values(countsOf(late)).some(Boolean);
+
 const firstTold = ({ since, createdAt }: LateCost) => since ?? createdAt;
 
 function atCost(layer: InventoryLayerReadModel, told: LateCost, change: CostAndPaid): InventoryLayerReadModel {
@@ -129,8 +136,8 @@ function atCost(layer: InventoryLayerReadModel, told: LateCost, change: CostAndP
   const { unitCost, grossUnitCost } = layer;
   return {
     ...layer,
-    unitCost: unitCost + change.cost,
-    grossUnitCost: grossUnitCost === undefined ? undefined : grossUnitCost + change.paid,
+    unitCost: roundTo(unitCost + change.cost, 8),
+    grossUnitCost: grossUnitCost === undefined ? undefined : roundTo(grossUnitCost + change.paid, 8),
     unitCostProvisional: false,
     costReconciledAt: told.createdAt,
   };
