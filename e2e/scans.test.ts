@@ -206,6 +206,17 @@ test('a letter keeps the accent that was typed before it', async () => {
   await expect.poll(() => search.inputValue()).toBe('josés');
 });
 
+test('whoever takes back the last digit of a quantity goes on behind the others', async () => {
+  await SCREENS.reception.open();
+  await scan('Arroz');
+  await waits('Arroz');
+  await type('125');
+  await page.keyboard.press('Backspace');
+  await type('3');
+  await expect.poll(() => page.getByLabel('Cantidad', { exact: true }).inputValue()).toBe('123');
+  await withoutTabs();
+});
+
 test('news that come right behind a point leave the amount as it is typed', async () => {
   const state = await page.evaluate(() => coreApi.getState());
   let news = 0;
