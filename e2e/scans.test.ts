@@ -151,6 +151,8 @@ test('a sale takes a code for a product and a number for a quantity, whoever typ
       ['1 Arroz', '1 Leche'],
     ],
     ['a digit right before a scan', () => type('2', 0).then(() => scan('Leche')), ['2 Arroz', '1 Leche']],
+    ['how many there are of the next', () => type('3*').then(() => scan('Leche')), ['1 Arroz', '3 Leche']],
+    ['the same before a label of three digits', () => type('3*').then(() => scan('Pan')), ['1 Arroz', '3 Pan']],
     [
       'a word behind a code that nobody knows',
       () => scan('nobody').then(() => type('leche\n')),

@@ -172,6 +172,8 @@ export function watchScans() {
       else insert(code);
       return;
     }
+    // Typed where another product waits for its quantity, "3*" is meant for this one: the field gives both away.
+    if (takesNumber(field) && isProduct(code) && /^\s*\d+\s*[*x]\s*$/i.test(field?.value ?? '')) return insert(code);
     stop(event);
     takeBack();
     void handScan(code);
