@@ -143,6 +143,11 @@ test('a sale takes a code for a product and a number for a quantity, whoever typ
     ['a label of three digits', () => scan('Pan'), ['1 Arroz', '1 Pan']],
     ['three digits by hand', () => type(CODES.Pan), ['101 Arroz']],
     ['a damaged label', () => type(`${CODES.Leche}\n`), ['1 Arroz', '1 Leche']],
+    [
+      'a damaged label, and the next one scanned right behind',
+      () => type(CODES.Leche).then(() => scan('Pan')),
+      ['1 Arroz', '1 Leche', '1 Pan'],
+    ],
     ['a code with letters', () => type('at-0-7\n'), ['1 Arroz', '1 Atún']],
     ['a slow scanner, behind a quantity', () => type(`28${CODES.Leche}\n`, 60), ['28 Arroz', '1 Leche']],
     [

@@ -8,11 +8,14 @@ const isSending = (key: string) => key === 'Enter' || /^F\d/.test(key);
 /** "3*101": three of a product, whatever its code. */
 const isManyOf = (text: string) => /^\s*\d+\s*[*x]/i.test(text) && isProduct(text);
 
+/** Not the "010" of a code that says "01" before its number. */
+const isQuantity = (text: string) => numberIn(text) > 0 && !/^0\d/.test(text);
+
 /** The code that stands in a field for a number, and the number that hands typed before it. */
 function codeIn(text: string) {
   if (isManyOf(text)) return { typed: '', code: text };
   const start = [...text].findIndex(
-    (_, position) => isProven(text.slice(position)) && (position === 0 || numberIn(text.slice(0, position)) > 0),
+    (_, position) => isProven(text.slice(position)) && (position === 0 || isQuantity(text.slice(0, position))),
   );
   if (start >= 0) return { typed: text.slice(0, start), code: text.slice(start) };
   return looksScanned(text) ? { typed: '', code: text } : undefined;

@@ -176,6 +176,8 @@ export function watchScans() {
     if (takesNumber(field) && isProduct(code) && /^\s*\d+\s*[*x]\s*$/i.test(field?.value ?? '')) return insert(code);
     stop(event);
     takeBack();
+    // A damaged label's digits may stand there, typed before this scan. With its "change" the field gives them away.
+    if (field && takesNumber(field) && isPlainlyCode(field.value)) say(field, ['change']);
     void handScan(code);
   }
 
