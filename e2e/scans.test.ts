@@ -148,6 +148,16 @@ test('a sale takes a code for a product and a number for a quantity, whoever typ
       () => type(CODES.Leche).then(() => scan('Pan')),
       ['1 Arroz', '1 Leche', '1 Pan'],
     ],
+    [
+      'a damaged label behind three of another',
+      async () => {
+        await type('3*');
+        await scan('Leche');
+        await waits('Leche');
+        await type('at-0-7\n');
+      },
+      ['1 Arroz', '3 Leche', '1 Atún'],
+    ],
     ['a code with letters', () => type('at-0-7\n'), ['1 Arroz', '1 Atún']],
     ['a slow scanner, behind a quantity', () => type(`28${CODES.Leche}\n`, 60), ['28 Arroz', '1 Leche']],
     [

@@ -48,6 +48,12 @@ export function refuseCodes() {
   listen('focusin', ({ target }) => {
     before = { field: target, text: target instanceof HTMLInputElement ? target.value : '' };
   });
+  // A scan or a step may have changed it since, as from 1 to 5, and the code is typed over that.
+  listen('beforeinput', ({ target: field }) => {
+    if (!(field instanceof HTMLInputElement) || !field.value) return;
+    const { value: text, selectionStart, selectionEnd } = field;
+    if (selectionStart === 0 && selectionEnd === text.length) before = { field, text };
+  });
   listen('keydown', (event) => {
     wasRefused = false;
     if (!isSending(event.key) || !refuse(event)) return;
