@@ -152,7 +152,7 @@ export function goodsOf(number: number, chance: Chance, categoryIds: readonly st
 }
 
 /** Their dates are tracked: of the milk and bread that sell best. */
-export const PERISHABLES = 200;
+const PERISHABLES = 200;
 
 /** How much the few that everybody buys stand out: the first of 50,000 products is in one cart of fourteen. */
 const SKEW = 2.5;

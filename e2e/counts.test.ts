@@ -126,7 +126,9 @@ test('two tills count the shop while a third sells, and only what is missing lea
   await page.keyboard.press('Escape');
   await scan('7750182000789');
   await page
-    .getByText('«Yogur» lleva lote, vencimiento o serie: solo se registra en una toma de Saldo inicial.')
+    .getByText(
+      '«Yogur» lleva lote, vencimiento o serie: no se registra en un conteo físico, sino como «Ajuste manual».',
+    )
     .waitFor();
   await page.keyboard.press('Escape');
   await vi.waitFor(async () => expect((await core.listTakeSheets(takeId))[0]?.items).toHaveLength(2), 5000);
@@ -177,8 +179,11 @@ test('a stocker counts blind, names what nobody knows, and can hand in only what
   await type('6');
   await page.getByText('«Yogur» es perecedero: falta el vencimiento').waitFor();
   expect(await page.getByRole('button', { name: 'Entregar hoja' }).isDisabled()).toBe(true);
-  // As it stands on the cup; then the cursor leaves by Tab, past the button of the calendar.
-  await page.getByLabel('Vencimiento de Yogur').focus();
+  // As it stands on the cup, by a click from one field to the next; then the cursor leaves by Tab, past the button of
+  // the calendar.
+  await page.getByLabel('Lote de Yogur').click();
+  await page.keyboard.type('L7');
+  await page.getByLabel('Vencimiento de Yogur').click({ position: { x: 16, y: 16 } });
   await page.keyboard.type('31 01 30');
   for (const _ of 'ab') await page.keyboard.press('Tab');
   // Three presses are one change.

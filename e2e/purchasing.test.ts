@@ -157,14 +157,20 @@ test('a reception is found by its product, and typed lines aren’t closed away'
   await press('Crear producto');
   await page.keyboard.type('Galleta');
   await page.keyboard.press('Tab');
-  await page.getByLabel('Unidad base').fill('kg');
+  await page.getByLabel('Unidad base').fill('Kilo');
   await page.getByLabel('Precio venta').fill('1.5');
   await page.keyboard.press('Enter');
   await page.getByLabel('Cantidad de Galleta').waitFor();
   const { products } = await core.listCatalogue();
   const created = products.filter(({ name }) => name.startsWith('Galleta'));
   expect(created).toMatchObject([
-    { name: 'Galleta', sku: '7750182000888', taxAffectation: 'gravado', saleQuantityStep: 0.01 },
+    {
+      name: 'Galleta',
+      sku: '7750182000888',
+      taxAffectation: 'gravado',
+      baseUnitCode: 'kg',
+      saleQuantityStep: 0.01,
+    },
   ]);
 
   await page.getByRole('tab', { selected: true }).getByLabel('Cerrar').click();

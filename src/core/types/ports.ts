@@ -16,7 +16,8 @@ export interface EventStore {
   /** Stores the events that are not yet in the log and returns their ids. */
   append(events: DomainEvent[]): Promise<string[]>;
   listByAggregate(aggregateId: string): Promise<DomainEvent[]>;
-  countByAggregate(aggregateId: string): Promise<number>;
+  /** The highest that its events tell; 0 where none does. */
+  latestRevision(aggregateId: string): Promise<number>;
 }
 
 export interface SyncQueue {

@@ -13,6 +13,14 @@ export function readShortYears() {
   document.addEventListener('blur', complete, true);
 
   let digits = 0;
+  // A click begins another field, or this one anew.
+  document.addEventListener(
+    'pointerdown',
+    () => {
+      digits = 0;
+    },
+    true,
+  );
   document.addEventListener(
     'keydown',
     (event) => {

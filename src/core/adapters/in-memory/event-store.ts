@@ -1,3 +1,4 @@
+import { revisionOf } from '../../domain/event-effects';
 import type { DomainEvent } from '../../types/events';
 import type { EventIdempotencyStore, EventStore } from '../../types/ports';
 
@@ -17,8 +18,8 @@ export class InMemoryEventStore implements EventStore {
     return this.getAll().filter((event) => event.aggregateId === aggregateId);
   }
 
-  async countByAggregate(aggregateId: string) {
-    return (await this.listByAggregate(aggregateId)).length;
+  async latestRevision(aggregateId: string) {
+    return Math.max(0, ...(await this.listByAggregate(aggregateId)).map(revisionOf));
   }
 
   /** In the order in which they came. */

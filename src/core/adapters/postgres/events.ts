@@ -121,12 +121,13 @@ export class PostgresEventStore implements EventStore {
     );
   }
 
-  async countByAggregate(aggregateId: string) {
-    const [row] = await this.sql.rows<{ told: number }>(
-      'SELECT count(*)::int AS told FROM core_events WHERE aggregate_id = $1',
+  async latestRevision(aggregateId: string) {
+    const [row] = await this.sql.rows<{ latest: number | null }>(
+      `SELECT max((payload_json ->> 'revision')::float8) AS latest FROM core_events
+       WHERE aggregate_id = $1 AND jsonb_typeof(payload_json -> 'revision') = 'number'`,
       aggregateId,
     );
-    return row?.told ?? 0;
+    return row?.latest ?? 0;
   }
 }
 

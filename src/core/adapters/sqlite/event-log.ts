@@ -94,12 +94,13 @@ export function eventLog(sql: Statements, areas: ChangedAreas): EventStore & Eve
         .rows<EventRow>('SELECT * FROM core_events WHERE aggregate_id = ? ORDER BY device_ts, event_id', aggregateId)
         .map(eventOf);
     },
-    async countByAggregate(aggregateId) {
-      const row = sql.first<{ told: number }>(
-        'SELECT count(*) AS told FROM core_events WHERE aggregate_id = ?',
+    async latestRevision(aggregateId) {
+      const row = sql.first<{ latest: number | null }>(
+        `SELECT max(CAST(json_extract(payload_json, '$.revision') AS INTEGER)) AS latest FROM core_events
+         WHERE aggregate_id = ?`,
         aggregateId,
       );
-      return row?.told ?? 0;
+      return row?.latest ?? 0;
     },
     async listSteps(aggregateId) {
       const rows = sql.rows<Omit<ToldStep, 'revision'> & { revision: number | null }>(

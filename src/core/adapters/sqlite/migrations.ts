@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import { holds, SALE_UNDELIVERED, SOURCE_OF } from './indexes';
+import { holds, SALE_UNDELIVERED, SOURCE_OF, TRANSFER_MOVEMENT } from './indexes';
 import { supplierInvoices } from './record-tables';
 import { TABLES } from './schema';
 
@@ -22,23 +22,18 @@ function addMissingColumns(db: Database) {
 }
 
 /**
- * What several updated terminals did to one transfer or one delivery adds up. The version before knew that only of the
- * last one that it heard, and counted goods twice that two had unpacked: those events are followed once more.
+ * What several people did to one paper adds up, and what two of them did counts once. The version before kept only the
+ * step that it heard last, and counted both: those events are followed once more.
  */
 function hearSharedErrandsAnew(db: Database) {
   const hearAnew = 'UPDATE core_events SET passed_over = 1 WHERE aggregate_id';
-  db.exec(`${hearAnew} IN (SELECT sale_id FROM core_sales WHERE ${SALE_UNDELIVERED} AND ${holds('handovers')})
-    AND type = 'SaleDelivered'`);
-  const transfers = db.prepare<[], { tenant_id: string; transfer_id: string }>(
-    `SELECT tenant_id, transfer_id FROM core_transfers WHERE ${holds('exits')}`,
-  );
-  const paper = db.prepare<[string]>(`${hearAnew} = ?`);
-  const goods = db.prepare<[string, string]>(`${hearAnew} IN (
-    SELECT movement_id FROM core_stock_movements WHERE tenant_id = ? AND ${SOURCE_OF} = ? AND ${holds('offRoad')})`);
-  for (const { tenant_id: tenantId, transfer_id: transferId } of transfers.all()) {
-    paper.run(transferId);
-    goods.run(tenantId, transferId);
-  }
+  const offRoad = `core_stock_movements WHERE ${TRANSFER_MOVEMENT} AND ${holds('offRoad')}`;
+  const underWay = "core_transfers WHERE status IN ('shipped', 'partially_received')";
+  const registered = `core_adjustments WHERE ${holds('registrationId')}`;
+  db.exec(`${hearAnew} IN (SELECT sale_id FROM core_sales WHERE ${SALE_UNDELIVERED}) AND type = 'SaleDelivered'`);
+  db.exec(`${hearAnew} IN (SELECT adjustment_id FROM ${registered}) AND type = 'AdjustmentSaved'`);
+  db.exec(`${hearAnew} IN (SELECT transfer_id FROM ${underWay} UNION SELECT ${SOURCE_OF} FROM ${offRoad})`);
+  db.exec(`${hearAnew} IN (SELECT movement_id FROM ${offRoad})`);
 }
 
 const INVOICE_IDENTITY = 'uq_core_supplier_invoices_identity';

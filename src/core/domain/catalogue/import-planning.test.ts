@@ -140,8 +140,8 @@ test('"Artículo" is the name where nothing else is', () => {
 
 test.each([
   [
-    ['Nombre del producto', 'Precio de venta', 'Costo de compra', 'SKU / Código'],
-    ['name', 'price', 'cost', 'sku'],
+    ['Nombre del producto', 'Precio de venta', 'Costo de compra', 'SKU / Código', 'GTIN / Código de barras'],
+    ['name', 'price', 'cost', 'sku', 'gtin'],
   ],
   [
     ['Descripción del producto', 'Código de barra', 'P. Venta'],

@@ -48,7 +48,7 @@ const FURTHER_TITLES: readonly (readonly [ImportColumn, readonly string[]])[] = 
   ['price', ['precio de venta', 'p. venta', 'p.venta', 'p.v.p.', 'p.v.p']],
   ['price', ['precio unitario']],
   ['cost', ['costo de compra']],
-  ['gtin', ['codigo de barra']],
+  ['gtin', ['gtin / codigo de barras', 'gtin/codigo de barras', 'codigo de barra']],
 ];
 
 /** The first header of a column is the column's; any other may still name an attribute. */

@@ -64,6 +64,11 @@ describe('the promotion of one line', () => {
       { value: 16.9, maxUnits: 6 },
       ...([3, 7, 1, { price: 2.84, cappedUnits: { covered: 6, lineAmount: 19.9 } }] as const),
     ],
+    [
+      'a hundred cups, of which fifty are left at that price',
+      { value: 7.8, fixedPriceFactor: 50, maxUnits: 50 },
+      ...([0.16, 100, 1, { price: 0.158, discount: 0.002, cappedUnits: { covered: 50, lineAmount: 15.8 } }] as const),
+    ],
   ])('keeps what a pack was promised for: %s', (_what, fields, basePrice, baseQuantity, lineFactor, expected) => {
     const offer = price([fixed(1, { fixedPriceFactor: 6, ...fields })], { baseQuantity, lineFactor }, basePrice);
     expect(offer).toMatchObject(expected);

@@ -126,6 +126,10 @@ export function applyLivePromotions(
   // Goods sold by the gram cost fractions of a cent: rounded to cents, ten percent off would be a third.
   const finest = decimalesDelPrecio(reference) > 2 ? reference : basePrice;
   const round = (amount: number) => roundLikePrice(finest, amount);
+  /** What a pack saves may be less than a cent a unit. */
+  const priceAmongPacks = (price: number, exactPrice: number, packs: number) =>
+    price >= basePrice && packs > 0 ? roundTo(exactPrice, 4) : price;
+  const discountAt = (price: number) => round(basePrice - price) || roundTo(basePrice - price, 4);
 
   let best: { promotion: PromotionReadModel; price: number; loosePrice: number } | undefined;
   for (const promotion of promotions) {
@@ -136,11 +140,8 @@ export function applyLivePromotions(
     if (promotionUnitsLeft(promotion) <= 0) continue;
     const unitPrice = promotionPriceOf(promotion, reference, lineFactor, finest);
     const loosePrice = Math.min(unitPrice, basePrice);
-    // What a pack saves may be less than a cent a unit.
-    const isInPacks = unitPrice >= basePrice && packsAmong(promotion, baseQuantity) > 0;
-    const price = isInPacks
-      ? roundTo(weighedPrice(promotion, loosePrice, baseQuantity, lineFactor) / baseQuantity, 4)
-      : unitPrice;
+    const exactPrice = weighedPrice(promotion, loosePrice, baseQuantity, lineFactor) / baseQuantity;
+    const price = priceAmongPacks(unitPrice, exactPrice, packsAmong(promotion, baseQuantity));
     if (price <= 0 || price >= basePrice) continue;
     const ahead = best ? (promotion.priority ?? 0) - (best.promotion.priority ?? 0) : 1;
     if (!best || ahead > 0 || (ahead === 0 && price < best.price)) best = { promotion, price, loosePrice };
@@ -153,11 +154,12 @@ export function applyLivePromotions(
   if (baseQuantity > 0 && unitsLeft < baseQuantity) {
     const covered = weighedPrice(promotion, loosePrice, unitsLeft, lineFactor);
     const blended = covered + (baseQuantity - unitsLeft) * basePrice;
-    const price = round(blended / baseQuantity);
+    const exactPrice = blended / baseQuantity;
+    const price = priceAmongPacks(round(exactPrice), exactPrice, packsAmong(promotion, unitsLeft));
     if (price >= basePrice) return without;
     return {
       price,
-      discount: round(basePrice - price),
+      discount: discountAt(price),
       promotionId,
       cappedUnits: {
         covered: unitsLeft,
@@ -174,7 +176,7 @@ export function applyLivePromotions(
     packsAmong(promotion, baseQuantity) > 0 && lineAmount !== roundMoney(price * (baseQuantity / lineFactor));
   return {
     price,
-    discount: round(basePrice - price) || roundTo(basePrice - price, 4),
+    discount: discountAt(price),
     promotionId,
     ...(isPromised && { lineAmount }),
   };

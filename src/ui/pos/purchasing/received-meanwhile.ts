@@ -24,7 +24,7 @@ export async function expectedAtBegin(pos: OrderReads, { purchaseOrderId = '', c
 }
 
 /** Goods of which some came since, and of which these lines are more than is still expected. In base units. */
-export function receivedMeanwhile(before: OrderPending, now: OrderPending, lines: readonly IncomingLine[]) {
+function receivedMeanwhile(before: OrderPending, now: OrderPending, lines: readonly IncomingLine[]) {
   const sum = ({ lines: ordered }: OrderPending, field: 'received' | 'pending') =>
     sumBy(
       ordered,

@@ -35,8 +35,8 @@ export interface TakeProduct {
 export const sheetLabel = ({ documentNumber, adjustmentId }: AdjustmentReadModel) =>
   documentNumber || adjustmentId.slice(-5);
 
-/** Of goods that a physical count can't register. */
-export const ONLY_AT_FIRST = 'lote, vencimiento o serie: solo se registra en una toma de Saldo inicial';
+/** Of goods that a physical count can't register. Where there is one, the initial load is closed: that is no way out. */
+export const NOT_BY_COUNT = 'lote, vencimiento o serie: no se registra en un conteo físico, sino como «Ajuste manual»';
 
 const MISSING = { serials: 'Faltan las series', lot: 'Falta el lote', expiry: 'Falta el vencimiento' } as const;
 
@@ -46,7 +46,7 @@ export const missingOfLine = (product: ProductReadModel | undefined, line: Count
 function blockOf(type: InventoryTakeType, product: ProductReadModel | undefined, lines: readonly TakeLine[]) {
   for (const { line, sheet } of lines) {
     if (!product || !isTracked(product) || line.appliedAt || countedBaseQty([line]) === 0) continue;
-    if (needsInitialLoad(type, product)) return `Lleva ${ONLY_AT_FIRST} · quita sus líneas`;
+    if (needsInitialLoad(type, product)) return `Lleva ${NOT_BY_COUNT} · quita sus líneas`;
     const missing = missingOfLine(product, line);
     if (missing) return `${MISSING[missing]} en ${sheetLabel(sheet)} · despliega la fila y cárgalo`;
   }
