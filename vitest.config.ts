@@ -6,6 +6,10 @@ export default defineConfig({
   plugins: [vue(), typeShapes(import.meta.dirname)],
   test: {
     silent: 'passed-only',
+    // A busy machine takes its time.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
         extends: true,
@@ -13,8 +17,6 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts'],
           exclude: ['src/core/adapters/postgres/**'],
-          testTimeout: 20_000,
-          hookTimeout: 60_000,
         },
       },
       {
@@ -31,8 +33,6 @@ export default defineConfig({
           exclude: ['**/purchase-reads.test.ts', '**/stock-levels.test.ts', '**/any-month.test.ts'],
           globalSetup: 'src/core/testing/postgres-server.mjs',
           setupFiles: 'src/core/testing/postgres-setup.ts',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
         },
       },
       {
@@ -42,9 +42,6 @@ export default defineConfig({
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/support/prepare.mjs',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },

@@ -197,7 +197,7 @@ test('a cashier works a whole shift and counts it blind; her supervisor sees and
   );
   await page.evaluate(() => printApi.setSettings({ deviceName: 'Tickets', silent: true, autoPrint: false }));
   await report.getByRole('button', { name: 'Imprimir' }).click();
-  await vi.waitFor(() => expect(asked.join()).toContain('REPORTE Z (CIERRE)'));
+  await expect.poll(() => asked.join()).toContain('REPORTE Z (CIERRE)');
   if (queue) expect((await queue.nextJob()).pdf.subarray(0, 4).toString()).toBe('%PDF');
   else await press('Entendido');
 });

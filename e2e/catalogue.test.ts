@@ -239,6 +239,8 @@ test('what is sold by the metre costs and measures what was typed', async () => 
 
   await page.locator('.product-editor__tab', { hasText: 'Stock y movimientos' }).click();
   await press('+ Entrada');
+  // As a paper says of a whole load; its point tells what the comma before it is.
+  expect(await write('Cantidad', '1,250.00')).toBe('1250.00');
   await write('Cantidad', '1,250');
   await write('Costo unitario', '1,180');
   await write('Motivo', 'Saldo');

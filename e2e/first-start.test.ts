@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { CoreSnapshot } from '../src/core/types/snapshot';
 import { startTerminal } from './support/terminal';
 
@@ -14,10 +14,8 @@ test('an empty folder becomes a shop, and is the same shop at the next start', a
   expect(before).toMatchObject({ isInitialized: true, initError: null, workspace: 'real' });
 
   await first.page.evaluate(() => coreApi.invoke('core:createPriceList', { code: 'MAY', name: 'Mayorista' }));
-  await vi.waitFor(async () => {
-    const pushed = (await states.jsonValue()) as CoreSnapshot[];
-    expect(pushed.at(-1)?.dataVersion).toBeGreaterThan(before.dataVersion);
-  });
+  const newest = async () => ((await states.jsonValue()) as CoreSnapshot[]).at(-1)?.dataVersion;
+  await expect.poll(newest).toBeGreaterThan(before.dataVersion);
   await first.close();
 
   const second = await startTerminal({ dataDir: first.dataDir });

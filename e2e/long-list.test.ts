@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { QuotationListRow } from '../src/core/types/quotations';
 import { standIn } from './support/host-calls';
 import { startTerminal, type Terminal } from './support/terminal';
@@ -69,7 +69,7 @@ test('a list of 50,000 rows draws those in sight and is worked by keyboard', asy
   await row(49_999).waitFor();
 
   await search.press('ArrowDown');
-  await vi.waitFor(async () => expect(await focused()).toContain('COT-00-49999'));
+  await expect.poll(focused).toContain('COT-00-49999');
   for (let step = 0; step < 40; step++) await page.keyboard.press('ArrowDown');
   expect(await focused()).toContain('COT-00-49959');
   await page.keyboard.press('Enter');

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CashSessionReadModel } from '../src/core/types/cash';
 import type { ProductReadModel } from '../src/core/types/products';
 import type { CorreccionDeVenta } from '../src/core/types/sale-commands';
@@ -90,7 +90,7 @@ test('a customer brings part of a sale back: goods, money and paper agree', asyn
   // No such printer: the paper comes as far as the host, and the user is told.
   await page.evaluate(() => printApi.setSettings({ deviceName: 'Ninguna', silent: true, autoPrint: false }));
   await press('Imprimir');
-  await vi.waitFor(() => expect(asked.join()).toContain('NOTA DE CRÉDITO INTERNA'));
+  await expect.poll(() => asked.join()).toContain('NOTA DE CRÉDITO INTERNA');
   const paper = asked.find((sent) => sent.includes('NOTA DE CRÉDITO INTERNA'));
   // Of 42.37 + 7.63 the first two of four bags carry half.
   expect(paper).toMatch(/Venta V-00-000001.*S\/ 25\.00.*S\/ 21\.19.*S\/ 3\.81/s);
@@ -146,7 +146,7 @@ test('a voucher that paid a voided sale finds its way back to its owner', async 
   await openTab('Devolución V-00-000002');
   await page.getByText(code, { exact: true }).waitFor();
   await press('Imprimir');
-  await vi.waitFor(() => expect(asked.join()).toMatch(new RegExp(`VALE PARA TU PRÓXIMA COMPRA.*${code}`, 's')));
+  await expect.poll(() => asked.join()).toMatch(new RegExp(`VALE PARA TU PRÓXIMA COMPRA.*${code}`, 's'));
   await press('Entendido');
 });
 

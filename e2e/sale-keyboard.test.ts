@@ -133,7 +133,9 @@ test('a scanner that types faster than the screen draws loses nothing, up to the
   await page.locator('.kcart').click();
   await scan(AZUCAR);
   await type('4');
+  // It comes up once the till has looked for the code that nobody knows.
   await scan('9999999999999', AZUCAR);
+  await page.locator('.kpend').filter({ hasText: 'Azúcar rubia' }).waitFor();
   await press('Enter');
   expect(await cart()).toEqual(['5 Unidad AZUCAR S/ 20.00']);
   // With the cursor in the list of presentations, which the browser itself moves through.

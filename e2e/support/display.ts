@@ -32,17 +32,17 @@ const findWindow = (name: string): Promise<string> =>
     throw error;
   });
 
-/** One of the system's dialogs, in front of everything else. */
+/** One of the system's dialogs, in front of everything else and worked no sooner than a person could. */
 export async function dialogNamed(name: string): Promise<string> {
   const dialog = await findWindow(name);
   await desktop('windowactivate', '--sync', dialog);
+  await wait(500); // it reads folders or printers before it takes keys
   return dialog;
 }
 
 /** Saves under that path in the system's dialog, and waits for what tells that the program has its file. */
 export async function saveAs<Answer>(path: string, saved: Promise<Answer>): Promise<Answer> {
   const dialog = await dialogNamed('(Save File|Guardar archivo)');
-  await wait(500); // the dialog reads the folder before it takes keys
   await desktop('key', 'ctrl+a');
   await desktop('type', path);
   const [, width, height] = /Geometry: (\d+)x(\d+)/.exec(await desktop('getwindowgeometry', dialog)) ?? [];

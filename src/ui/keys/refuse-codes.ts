@@ -5,8 +5,12 @@ import { isProduct, isProven, keepsCodes, say, stop, takesNumber } from './watch
 /** Keys that send what was typed. */
 const isSending = (key: string) => key === 'Enter' || /^F\d/.test(key);
 
+/** "3*101": three of a product, whatever its code. */
+const isManyOf = (text: string) => /^\s*\d+\s*[*x]/i.test(text) && isProduct(text);
+
 /** The code that stands in a field for a number, and the number that hands typed before it. */
 function codeIn(text: string) {
+  if (isManyOf(text)) return { typed: '', code: text };
   const start = [...text].findIndex(
     (_, position) => isProven(text.slice(position)) && (position === 0 || numberIn(text.slice(0, position)) > 0),
   );

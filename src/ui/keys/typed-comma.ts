@@ -14,26 +14,36 @@ const insert = (text: string) => document.execCommand('insertText', false, text)
  * digits behind it tell that it parts the thousands of an amount of money.
  */
 export function readTypedCommas() {
-  /** An amount with a comma, as somebody is typing it. */
+  /** A number with a comma, as somebody is typing it. */
   let typed: { field: HTMLInputElement; text: string } | undefined;
 
   /** What the field says of it; that can't end in a point. */
-  const told = (text: string) => withPoint(text, true).replace(/\.$/, '');
+  const told = (field: HTMLInputElement, text: string) => withPoint(text, takesMoney(field)).replace(/\.$/, '');
 
   function typeComma(field: HTMLInputElement) {
     const { value } = field;
-    const before = typed?.field === field && told(typed.text) === value ? typed.text : value;
+    const before = typed?.field === field && told(field, typed.text) === value ? typed.text : value;
     insert('.');
-    if (!takesMoney(field)) return;
     if (field.value === value) {
       typed = { field, text: `${before},` };
       return;
     }
     // Put between the digits of 1299 it parts them as well.
-    const amount = told(field.value.replace('.', ','));
+    const amount = told(field, field.value.replace('.', ','));
     if (amount === field.value) return;
     field.value = amount;
     field.dispatchEvent(new Event('input', { bubbles: true }));
+  }
+
+  /** "1,250.00" kilos: only the point tells that the comma parts thousands, and the browser takes no second one. */
+  function typePoint(field: HTMLInputElement) {
+    const { value } = field;
+    const before = typed?.field === field && told(field, typed.text) === value ? typed.text : value;
+    insert('.');
+    const whole = told(field, `${before}.`);
+    if (field.value !== value || whole === value) return;
+    field.value = whole;
+    insert('.');
   }
 
   /** From a paper or a message: "S/ 1,299.50". */
@@ -46,6 +56,7 @@ export function readTypedCommas() {
     const { data, target } = event;
     if (!isNumberField(target) || !data) return;
     if (data === ',') typeComma(target);
+    else if (data === '.') typePoint(target);
     else if (data.length > 1) paste(target, data);
     else return;
     event.preventDefault();
@@ -64,10 +75,10 @@ export function readTypedCommas() {
       const { field, text } = typed;
       const data = event instanceof InputEvent ? event.data : undefined;
       const now = data ? text + data : text.slice(0, -1);
-      const expected = data ? withPoint(text, true) + data : told(now);
+      const expected = data ? withPoint(text, takesMoney(field)) + data : told(field, now);
       // The comma is gone, or the cursor stands elsewhere.
       typed = field.value === expected && now.includes(',') ? { field, text: now } : undefined;
-      if (typed && data && told(now) !== expected) field.value = told(now);
+      if (typed && data && told(field, now) !== expected) field.value = told(field, now);
     },
     true,
   );

@@ -138,9 +138,9 @@ it('a table from before a field was added gets its column at the next start, and
 
 it('text that the database refuses is mended in a time that grows with the text', async () => {
   const value = `${'\\'.repeat(50_000)}\0\ud800 \\u0000`;
-  const began = performance.now();
+  const began = process.cpuUsage(); // a clock would count what else the machine does
   await store.saveProduct(aProduct('p', { attributes: [{ attributeId: 'a', code: 'a', value }] }));
-  expect(performance.now() - began).toBeLessThan(500);
+  expect(process.cpuUsage(began).user).toBeLessThan(500_000);
   const stored = await store.getProductById('p');
   expect(stored?.attributes[0]?.value).toBe(`${'\\'.repeat(50_000)}\ufffd\ufffd \\u0000`);
 });

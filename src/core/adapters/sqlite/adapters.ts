@@ -95,8 +95,11 @@ export function logCarrier(dbPath: string): () => void {
 /** SQLite deletes the log with the last connection to the file that can write. */
 export function endLog(dbPath: string) {
   const db = new DatabaseFile(dbPath, { fileMustExist: true });
-  db.pragma('wal_checkpoint(PASSIVE)');
-  db.close();
+  try {
+    db.pragma('wal_checkpoint(PASSIVE)');
+  } finally {
+    db.close();
+  }
 }
 
 /**

@@ -72,12 +72,12 @@ function addValue({ net, paid, paidKnown }: Value, movement: StockMovementReadMo
   const valueOnly = movesValueOnly(movement);
   const added = roundMoney(valueOnly ? valueDelta : cantidadConSigno(movement) * (unitCost ?? 0));
   let paidPerNet = 1;
-  if (valueOnly && grossValueDelta !== undefined && valueDelta !== 0) paidPerNet = grossValueDelta / valueDelta;
-  else if (added <= 0 && onHand > 0 && net > 0) paidPerNet = paid / net;
+  if (added <= 0 && onHand > 0 && net > 0) paidPerNet = paid / net;
   else if (!valueOnly && unitCost && grossUnitCost !== undefined) paidPerNet = grossUnitCost / unitCost;
   return {
     net: roundMoney(net + added),
-    paid: roundMoney(paid + added * paidPerNet),
+    // The IGV alone may be another one.
+    paid: roundMoney(paid + ((valueOnly ? grossValueDelta : undefined) ?? added * paidPerNet)),
     paidKnown: paidKnown && !(added > 0 && !valueOnly && grossUnitCost === undefined),
   };
 }

@@ -8,6 +8,7 @@ import { getProfitability } from '../reports/profitability';
 import { createSupplier } from '../restock/suppliers';
 import { voidSale } from '../sales/void-sale';
 import { getProductLedger } from '../stock/inventory-views';
+import { transferStock } from '../stock/transfers';
 import { updateReceivedPurchaseItemCost } from './reception-corrections';
 import { recordIncompleteReceipt } from './receptions';
 import { cancelSupplierInvoice, createSupplierInvoice } from './supplier-invoices';
@@ -34,10 +35,17 @@ async function receive(kind: Partial<ProductReadModel> = {}, traces: Partial<Rec
 }
 
 /** Without IGV. */
-const invoice = (purchaseId: string, unitPrice: number, totals: Partial<CreateSupplierInvoice['totals']> = {}) => {
-  const line = { productId: 'yogur', sku: 'yogur', name: 'yogur', quantity: 10, unitPrice, taxRate: 0.18 };
+const invoice = (
+  purchaseId: string,
+  unitPrice: number,
+  totals: Partial<CreateSupplierInvoice['totals']> = {},
+  documentType: CreateSupplierInvoice['documentType'] = 'factura',
+) => {
+  const taxRate = documentType === 'factura' ? 0.18 : 0;
+  const line = { productId: 'yogur', sku: 'yogur', name: 'yogur', quantity: 10, unitPrice, taxRate };
   return createSupplierInvoice(shop, {
     ...who,
+    documentType,
     supplierId,
     receiptIds: [purchaseId],
     lines: [{ ...line, lineTotal: 10 * unitPrice }],
@@ -94,6 +102,32 @@ it('a price that was mistyped is put right by the invoice entered again, also fo
   expect(await figures()).toEqual({ grossProfit: 16, sold: 24, stock: 96 });
   await sellYogurts(8);
   expect(await figures()).toEqual({ grossProfit: 80, sold: 120, stock: 0 });
+});
+
+it('goods entered with a boleta by mistake cost what was paid for them, once their factura is entered', async () => {
+  const purchaseId = await receive();
+  await sellYogurts(5);
+  const { invoiceId } = await invoice(purchaseId, 11.8, {}, 'boleta');
+  await cancelSupplierInvoice(shop, { ...who, invoiceId, reason: 'Es factura' });
+  await invoice(purchaseId, 10);
+  const { costAdjustment, costAdjustmentGross } = (await getProfitability(shop, 'shop')).summary;
+  expect([costAdjustment, costAdjustmentGross]).toEqual([50, 59]);
+  expect((await shop.readModelStore.getPurchaseById(purchaseId))?.totals).toMatchObject({ subtotal: 100, total: 118 });
+});
+
+it('no place is worth less than nothing before goods came there, though their first invoice was mistyped', async () => {
+  const purchaseId = await receive();
+  const { invoiceId } = await invoice(purchaseId, 120);
+  const route = { sourceLocationId: 'tienda', destinationLocationId: 'almacen', reason: 'Guardar' };
+  await transferStock(shop, { ...who, ...route, lines: [{ productId: 'yogur', quantity: 5 }] });
+  await sellYogurts(2);
+  await cancelSupplierInvoice(shop, { ...who, invoiceId, reason: 'Mal digitada' });
+  await invoice(purchaseId, 12);
+  const valuesAt = async (locationId?: string) =>
+    (await getProductLedger(shop, 'shop', 'yogur', { locationId })).rows.map(({ balanceValue }) => balanceValue);
+  expect(await valuesAt('almacen')).toEqual([60, 600]);
+  expect(await valuesAt('tienda')).toEqual([36, 276, 876, 0]);
+  expect(Math.min(...(await valuesAt()))).toBe(0);
 });
 
 it('of two invoices the later holds, though a till’s clock is behind, and the books keep the day of the first', async () => {

@@ -216,7 +216,9 @@ async function settleReceptions(
       const cost = costs.get(productId);
       if (!cost) continue;
       const newUnitCost = (cost.costTotal * conversionFactor) / cost.quantity;
-      const newTaxRate = igvCredit ? taxRate : 0;
+      // Goods that came with a boleta bear no IGV until their factura tells it.
+      const charged = lines.find((line) => line.productId === productId)?.taxRate ?? 0;
+      const newTaxRate = igvCredit ? taxRate || charged : 0;
       await unlessRefused(priceByInvoice(core, { ...signed, purchaseId, lineIndex, newUnitCost, newTaxRate }));
     }
     await unlessRefused(completePurchase(core, { ...signed, purchaseId, supplierId, supplierName }));

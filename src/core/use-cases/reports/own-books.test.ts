@@ -18,18 +18,23 @@ import { getProfitability } from './profitability';
 /** Of everything, IGV included. */
 const PRICE = 10;
 
-/** Goods that came together; all unit amounts are as paid. */
-interface Batch {
+/** What each of the goods that came together costs. */
+interface UnitCost {
   paid: number;
   /** Without the IGV that came back when they were bought. */
   net: number;
+}
+
+/** Goods that lie together, or left from there. What a customer brings back costs as much as what it came with. */
+interface Batch {
+  cost: UnitCost;
   left: number;
   gone: number;
 }
 
 interface Sold {
   sale: SaleReadModel;
-  slices: { quantity: number; paid: number; net: number }[];
+  slices: { quantity: number; batch: Batch }[];
   back: number;
   hasCredit: boolean;
 }
@@ -45,9 +50,9 @@ class Ledger {
   earned = 0;
 
   enter(quantity: number, paid: number, hasCredit: boolean) {
-    const batch = { paid, net: hasCredit ? paid / 1.18 : paid, left: quantity, gone: 0 };
-    this.batches.push(batch);
-    return batch;
+    const cost = { paid, net: hasCredit ? paid / 1.18 : paid };
+    this.batches.push({ cost, left: quantity, gone: 0 });
+    return cost;
   }
 
   take(quantity: number) {
@@ -58,14 +63,15 @@ class Ledger {
       batch.left -= taken;
       batch.gone += taken;
       wanted -= taken;
-      if (taken > 0) slices.push({ quantity: taken, paid: batch.paid, net: batch.net });
+      if (taken > 0) slices.push({ quantity: taken, batch });
     }
     return slices;
   }
 
   /** Goods that leave for a customer; a minus for those that come back. */
   book(slices: Sold['slices'], hasCredit: boolean, sign: 1 | -1) {
-    for (const { quantity, paid, net } of slices) {
+    for (const { quantity, batch } of slices) {
+      const { paid, net } = batch.cost;
       this.units += sign * quantity;
       this.charged += sign * quantity * PRICE;
       this.paid += sign * quantity * paid;
@@ -81,15 +87,19 @@ class Ledger {
       if (taken > 0) slices.push({ ...slice, quantity: taken });
     }
     this.book(slices, sold.hasCredit, -1);
-    for (const { quantity: left, paid, net } of slices) this.batches.push({ paid, net, left, gone: 0 });
+    for (const { quantity, batch } of slices) {
+      batch.gone -= quantity;
+      this.batches.push({ cost: batch.cost, left: quantity, gone: 0 });
+    }
   }
 
   /** The invoice says another price than the estimate. */
-  reprice(batch: Batch, paid: number, hasCredit: boolean) {
+  reprice(cost: UnitCost, paid: number, hasCredit: boolean) {
     const net = hasCredit ? paid / 1.18 : paid;
-    this.paid += batch.gone * (paid - batch.paid);
-    this.earned -= batch.gone * (hasCredit ? net - batch.net : paid - batch.paid);
-    Object.assign(batch, { paid, net });
+    const gone = this.batches.reduce((sum, batch) => sum + (batch.cost === cost ? batch.gone : 0), 0);
+    this.paid += gone * (paid - cost.paid);
+    this.earned -= gone * (hasCredit ? net - cost.net : paid - cost.paid);
+    Object.assign(cost, { paid, net });
   }
 }
 
@@ -110,7 +120,7 @@ class Month {
     ['arroz', new Ledger()],
     ['sal', new Ledger()],
   ]);
-  private readonly unpriced: { productId: string; purchaseId: string; batch: Batch }[] = [];
+  private readonly unpriced: { productId: string; purchaseId: string; cost: UnitCost }[] = [];
   private hasCredit = true;
 
   constructor(private readonly shop: TestShop) {}
@@ -137,14 +147,14 @@ class Month {
     } else if (kind === 'buy') {
       const lines = [{ productId, quantity, unitCost }];
       const { purchaseId } = await recordIncompleteReceipt(shop, { ...who, locationId: 'tienda', lines });
-      this.unpriced.push({ productId, purchaseId, batch: ledger.enter(quantity, paid, hasCredit) });
+      this.unpriced.push({ productId, purchaseId, cost: ledger.enter(quantity, paid, hasCredit) });
     } else if (kind === 'invoice') {
       const [reception] = this.unpriced.splice(which % Math.max(1, this.unpriced.length), 1);
       if (!reception) return;
-      const { purchaseId, batch } = reception;
+      const { purchaseId, cost } = reception;
       const price = { newUnitCost: unitCost, newTaxRate: hasCredit ? 0.18 : 0 };
       await updateReceivedPurchaseItemCost(shop, { ...who, purchaseId, lineIndex: 0, ...price });
-      this.ledgers.get(reception.productId)?.reprice(batch, paid, hasCredit);
+      this.ledgers.get(reception.productId)?.reprice(cost, paid, hasCredit);
     } else if (kind === 'sell') {
       if (ledger.batches.reduce((sum, { left }) => sum + left, 0) < quantity) return;
       const sale = await sell(shop, [units(productId, quantity)]);

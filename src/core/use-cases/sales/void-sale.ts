@@ -3,8 +3,7 @@ import { DomainError } from '../../domain/domain-error';
 import { buildVoidedSaleNotification } from '../../domain/notifications';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { paidSoFar, paymentParts, voidSaleModel } from '../../domain/sales/sale-model';
-import { effectiveLayerCost, paidLayerUnitCost } from '../../domain/stock/layer-cost';
-import { cameAtEstimate } from '../../domain/stock/line-costs';
+import { enteringAgain } from '../../domain/stock/line-costs';
 import { answerTo } from '../../domain/stock/stock-movement-rules';
 import { isUnderWay, transferFolio } from '../../domain/stock/transfers';
 import type { CoreContext } from '../../types/context';
@@ -153,17 +152,7 @@ async function putBack(core: CoreContext, { actor }: VoidSaleCommand, exit: Stoc
     lotCode: exit.lotCode,
     expiresAt: exit.expiresAt,
     serialNumbers: exit.serialNumbers,
-    // The layer's cost may have been put right since, and may be again.
-    unitCost: layer ? effectiveLayerCost(layer) : exit.unitCost,
-    grossUnitCost: layer ? paidLayerUnitCost(layer) : exit.grossUnitCost,
-    ...(layer &&
-      cameAtEstimate(layer) && {
-        carriedFrom: layer.layerId,
-        unitCostProvisional: layer.unitCostProvisional,
-        originSourceType: layer.sourceType,
-        originSourceId: layer.sourceId,
-        originSourceLineId: layer.sourceLineId,
-      }),
+    ...(layer ? enteringAgain(layer) : { unitCost: exit.unitCost, grossUnitCost: exit.grossUnitCost }),
     // Goods sold before they arrived never lay in a layer.
     ...(exit.layerId
       ? { reason: 'Venta anulada — reingreso de stock' }

@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { exchange, openTills } from '../../testing/random-days';
 import { sell, units } from '../../testing/selling';
 import type { TestShop } from '../../testing/shop';
+import { devolverVenta } from '../documents/returns';
 import { finalizeDraftLandedCost, saveDraftLandedCost } from '../purchasing/landed-costs';
 import { recordIncompleteReceipt } from '../purchasing/receptions';
 import { cancelSupplierInvoice, createSupplierInvoice } from '../purchasing/supplier-invoices';
@@ -12,8 +13,8 @@ import { getProductLedger } from './inventory-views';
 import { transferStock } from './transfers';
 
 /*
- * Sixty units of each product come before their price is known. Tills that hear of each other now and then sell them, put
- * sales back, carry goods to the warehouse, enter invoices, cancel them and enter them again, and spread freights, the
+ * Sixty units of each product come before their price is known. Tills that hear of each other now and then sell them, take
+ * them back, carry goods to the warehouse, enter invoices, cancel them and enter them again, and spread freights, the
  * same ones too. In the end each unit costs what was told last, whoever sold it and whatever that till had heard.
  */
 
@@ -21,7 +22,19 @@ const CAME = 60;
 const GOODS = { arroz: {}, yogur: { lotCode: 'L1', expiresAt: '2099-01-01' } } as const;
 
 const step = fc.record({
-  what: fc.constantFrom('sell', 'sell', 'void', 'carry', 'invoice', 'invoice', 'cancel', 'draft', 'spread', 'spread'),
+  what: fc.constantFrom(
+    'sell',
+    'sell',
+    'void',
+    'return',
+    'carry',
+    'invoice',
+    'invoice',
+    'cancel',
+    'draft',
+    'spread',
+    'spread',
+  ),
   at: fc.nat(2),
   productId: fc.constantFrom(...(Object.keys(GOODS) as (keyof typeof GOODS)[])),
   quantity: fc.integer({ min: 1, max: 2 }),
@@ -72,6 +85,12 @@ class Company {
       await voidSale(till, { ...who, saleId: sale.saleId, reason: 'Se arrepintió' });
       this.sales.splice(this.sales.indexOf(sale), 1);
       sale.own.sold -= sale.quantity;
+    } else if (what === 'return') {
+      const sale = one(this.sales.filter((known) => known.till === till));
+      if (!sale) return;
+      await devolverVenta(till, { ...who, saleId: sale.saleId, lines: [{ saleLineIndex: 0, quantity: 1 }] });
+      sale.quantity -= 1;
+      sale.own.sold -= 1;
     } else if (what === 'carry') {
       const route = { sourceLocationId: 'tienda', destinationLocationId: 'almacen', reason: 'Guardar' };
       await transferStock(till, { ...who, ...route, lines: [{ productId, quantity }] });

@@ -1,20 +1,31 @@
 import { copyFileSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { aProduct } from '../../../core/testing/records';
 import { CoreService } from './core-service';
 
-it('the file of a closed terminal can be copied and put back by itself', async () => {
-  vi.spyOn(console, 'log').mockReturnValue();
-  const folder = mkdtempSync(join(tmpdir(), 'log-keeper-'));
-  const dbPath = join(folder, 'shop.db');
-  const yesterday = join(folder, 'yesterday');
+let folder: string;
+let dbPath: string;
+beforeEach(() => {
+  for (const method of ['log', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  folder = mkdtempSync(join(tmpdir(), 'log-keeper-'));
+  dbPath = join(folder, 'shop.db');
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+async function openTerminal() {
   const readerThread = new URL('data:text/javascript,setInterval(() => {}, 1000)');
+  const service = new CoreService({ dbPath, emit: () => {}, defaultBackendUrl: '', readerThread });
+  await service.initialize();
+  return service;
+}
+
+it('the file of a closed terminal can be copied and put back by itself', async () => {
+  const yesterday = join(folder, 'yesterday');
   /** Opens the terminal, has it record these products and closes it; answers what it knows. */
   const work = async (...products: string[]) => {
-    const service = new CoreService({ dbPath, emit: () => {}, defaultBackendUrl: '', readerThread });
-    await service.initialize();
+    const service = await openTerminal();
     const { readModelStore } = service.requireContext();
     for (const name of products) await readModelStore.saveProduct(aProduct(name));
     expect(service.sqlite?.db.pragma('integrity_check', { simple: true })).toBe('ok');
@@ -30,5 +41,10 @@ it('the file of a closed terminal can be copied and put back by itself', async (
   copyFileSync(yesterday, dbPath);
   expect(await work()).toEqual(['arroz']);
   expect(readdirSync(folder).filter((name) => name.startsWith('shop.db'))).toEqual(['shop.db']);
+});
+
+it('a terminal whose disk fails closes all the same', async () => {
+  const service = await openTerminal();
   rmSync(folder, { recursive: true });
+  await service.close();
 });

@@ -15,10 +15,15 @@ export function keepLogShort({
 }: Pick<CoreServiceOptions, 'dbPath' | 'readerThread'>): () => Promise<void> {
   if (!readerThread) return async () => {};
   const thread = new Worker(readerThread, { workerData: dbPath });
+  const leaveIt = (error: unknown) => console.error('[CoreService] registro sin trasladar:', error);
   // The till itself goes on carrying it over, only later.
-  thread.once('error', (error) => console.error('[CoreService] registro sin trasladar:', error));
+  thread.once('error', leaveIt);
   return async () => {
     await thread.terminate();
-    endLog(dbPath);
+    try {
+      endLog(dbPath);
+    } catch (error) {
+      leaveIt(error); // on a full disk it stays for the next start
+    }
   };
 }
