@@ -120,10 +120,10 @@ test('two tills count the shop while a third sells, and only what is missing lea
   await page.keyboard.insertText('18');
   await scan('7750182000451');
   await page.keyboard.insertText('29');
-  // So does another place of the rice, though there is none.
-  await press('+ Agregar ubicación');
+  // So does another place of the rice, though there is none. Some press everything twice, and have counted nothing more.
+  await page.getByRole('button', { name: '+ Agregar ubicación' }).dblclick();
   await page.getByText('Ubicación (opcional)').waitFor();
-  await page.keyboard.press('Escape');
+  await page.locator('.kpend').getByRole('button', { name: 'Cancelar' }).click();
   await scan('7750182000789');
   await page
     .getByText(
