@@ -94,6 +94,9 @@ test('a sold-out shelf is refilled by scanner, and what came is sold', async () 
   await page.getByLabel('Cuánto llevo de Agua').click();
   await scan(AGUA);
   expect(await page.getByLabel('Cuánto llevo de Agua').inputValue()).toBe('3');
+  // Nor does it stay in the search, whose next word would be typed behind it.
+  await expect.poll(cursor).toBe('Buscar en la lista');
+  await expect.poll(() => page.getByLabel('Buscar en la lista').inputValue()).toBe('');
   await press('Lo llevo');
   await press('Repuse 3');
   await page.getByText('Repuesto: 3 de Agua.').waitFor();
