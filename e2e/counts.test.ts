@@ -120,10 +120,16 @@ test('two tills count the shop while a third sells, and only what is missing lea
   await page.keyboard.insertText('18');
   await scan('7750182000451');
   await page.keyboard.insertText('29');
-  // So does another place of the rice, though there is none.
+  // So does another place of the rice, though there is none. Some press everything twice, and have counted nothing more.
   await press('+ Agregar ubicación');
   await page.getByText('Ubicación (opcional)').waitFor();
-  await page.keyboard.press('Escape');
+  // By now another line lies under the finger, and isn't meant.
+  const again = { clickCount: 2 };
+  await page.getByRole('row', { name: 'Aceite' }).first().waitFor();
+  await page.mouse.down(again);
+  await page.mouse.up(again);
+  await page.locator('.kpend__name', { hasText: 'Arroz' }).waitFor();
+  await page.locator('.kpend').getByRole('button', { name: 'Cancelar' }).click();
   await scan('7750182000789');
   await page
     .getByText(

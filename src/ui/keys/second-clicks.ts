@@ -28,6 +28,8 @@ export function keepSecondClicks() {
     const now = placeAt(first.x, first.y);
     if (now.alike < first.alike) return false;
     if (now.surface === first.surface && now.button === first.button) return true;
+    // Where it was drawn anew, its place is taken by one like it. If it only moved, by that of another line.
+    if (first.button?.isConnected) return false;
     const hit = placeAt(clientX, clientY);
     return hit.surface === first.surface && hit.looks === first.looks;
   }

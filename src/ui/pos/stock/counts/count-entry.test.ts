@@ -87,6 +87,25 @@ it('adds the product that waits before another one is opened from the list, or l
   expect([entry.product?.productId, entry.error]).toEqual(['leche', 'Escribe la cantidad como número.']);
 });
 
+it('counts none of a product that was only opened from the list', async () => {
+  const { added, entry, scan, press } = await openEntry();
+  entry.open(rice);
+  entry.open(rice);
+  entry.open(milk);
+  expect([added, entry.product?.productId]).toEqual([[], 'leche']);
+  // One it is for who says so, or goes on scanning.
+  entry.step(1);
+  entry.step(-1);
+  entry.open(rice);
+  await scan(LECHE);
+  await press('Enter');
+  expect(added).toEqual([
+    ['leche', 1, 'NIU'],
+    ['arroz', 1, 'NIU'],
+    ['leche', 1, 'NIU'],
+  ]);
+});
+
 it('says at the scan what can’t be registered here, and takes only that there is none', async () => {
   const { added, entry, scan, type, press } = await openEntry({ uncountable: 'leche' });
   await scan(LECHE);

@@ -55,6 +55,8 @@ export function useCountEntry(rules: CountEntryRules) {
   let foundAsPack = false;
   /** The quantity as long as nobody types one. */
   let counted = '';
+  /** Opened from the list, where somebody has yet to say how many there are. */
+  let isOnlyOpened = false;
 
   function problem(chosen: ProductReadModel) {
     if (!isSignedNumber(typed.quantity)) return 'Escribe la cantidad como número.';
@@ -87,6 +89,7 @@ export function useCountEntry(rules: CountEntryRules) {
     waiting.open(chosen);
     error.value = uncountable?.(chosen) ?? '';
     foundAsPack = presIndex > 0;
+    isOnlyOpened = false;
     counted = String(quantity);
     Object.assign(typed, untouched, { quantity: counted });
   }
@@ -94,7 +97,16 @@ export function useCountEntry(rules: CountEntryRules) {
   /** Whoever goes on to another product is done with the one that waits. */
   const openNext = (...next: Parameters<typeof open>) => waiting.confirm() && open(...next);
 
+  /** One touched by mistake, or twice, gives way to the next: none of it was counted yet. */
+  function openFromList(chosen: ProductReadModel) {
+    const isUntouched = isOnlyOpened && typed.quantity === counted && !typed.place && typed.presIndex === 0;
+    if (!isUntouched && !waiting.confirm()) return;
+    open(chosen);
+    isOnlyOpened = true;
+  }
+
   function step(by: 1 | -1) {
+    isOnlyOpened = false;
     const least = counts() ? 0 : -9999;
     counted = String(Math.max(least, roundQuantity(signedNumber(typed.quantity) + by)));
     typed.quantity = counted;
@@ -130,7 +142,7 @@ export function useCountEntry(rules: CountEntryRules) {
     ...toRefs(typed),
     ...{ box, ready, product, presentations, error, step },
     ...{ codes: waiting.codes, confirm: waiting.confirm, cancel: waiting.close },
-    open: (chosen: ProductReadModel) => openNext(chosen),
+    open: openFromList,
     ...{ unknownCode, takeHeld: waiting.takeHeld },
     scan: (code: string) => (unknownCode() ? takeBehindUnknown(code) : take(code)),
   });
