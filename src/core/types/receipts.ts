@@ -76,6 +76,7 @@ export interface SaleReceiptLine
     | 'promotionDiscount'
     | 'promotionBasePrice'
     | 'promotionCoveredQuantity'
+    | 'agreedAmount'
     | 'originSiteId'
     | 'shipFromSiteId'
     | 'transferTwoStep'

@@ -51,6 +51,8 @@ export interface PricedSaleLine extends SaleLineInput {
   promotionCoveredQuantity?: number;
   /** The line's amount when such a promotion covers only part of it, also where a quotation gave it. */
   promotionLineAmount?: number;
+  /** What the line was promised at before its paper was edited, where that isn't quantity × price. */
+  agreedAmount?: number;
 }
 
 /** How the cost of goods sold before they arrived was estimated. */

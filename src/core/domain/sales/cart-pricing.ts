@@ -223,7 +223,7 @@ function inCombo(own: OfferedLine, { promotionId, discount }: BundleLineDiscount
 /** A line as it is charged; with its system price and promotion amount where pricing gave them. */
 export type ChargedLine = Pick<
   PricedSaleLine,
-  'quantity' | 'unitPrice' | 'taxRate' | 'listUnitPrice' | 'promotionLineAmount'
+  'quantity' | 'unitPrice' | 'taxRate' | 'listUnitPrice' | 'promotionLineAmount' | 'agreedAmount'
 >;
 
 /** What a line comes to, IGV included: the same cent that the sale will record. */
@@ -234,7 +234,7 @@ export const lineTotalOf = (line: ChargedLine, pricesIncludeIgv: boolean) =>
 export const cartTotal = (lines: readonly ChargedLine[], pricesIncludeIgv: boolean) =>
   roundMoney(lines.reduce((sum, line) => sum + lineTotalOf(line, pricesIncludeIgv), 0));
 
-interface BaseLine extends LineToPrice, Pick<ChargedLine, 'quantity' | 'taxRate'> {
+interface BaseLine extends LineToPrice, ChargedLine {
   /** `unitPrice` was typed by hand or comes from a corrected sale: it is what the customer pays. */
   priceLocked?: boolean;
 }
@@ -247,10 +247,11 @@ export const cartBaseTotal = (
   pricesIncludeIgv: boolean,
 ) =>
   cartTotal(
-    lines.map(({ quantity, taxRate, ...line }) => ({
-      quantity,
-      taxRate,
-      unitPrice: line.priceLocked ? line.unitPrice : resolveLinePrice(products, line, quantity, priceList),
-    })),
+    lines.map((line) => {
+      const { quantity, taxRate, priceLocked } = line;
+      return priceLocked
+        ? line
+        : { quantity, taxRate, unitPrice: resolveLinePrice(products, line, quantity, priceList) };
+    }),
     pricesIncludeIgv,
   );

@@ -15,7 +15,8 @@ const keyOf = ({ productId, unitCode }: QuotedLine) => `${productId}|${unitCode}
 
 /** What was quoted on two lines may be charged at the lower of their prices. */
 export function quotedPricesOf(
-  lines: readonly (QuotedLine & Pick<PricedSaleLine, 'unitPrice' | 'listUnitPrice' | 'promotionLineAmount'>)[],
+  lines: readonly (QuotedLine &
+    Pick<PricedSaleLine, 'unitPrice' | 'listUnitPrice' | 'promotionLineAmount' | 'agreedAmount'>)[],
 ): QuotedPrices {
   const prices = new Map<string, QuotedPrice>();
   for (const line of lines) {

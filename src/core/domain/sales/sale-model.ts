@@ -71,15 +71,33 @@ function buildSaleLine(line: PricedSaleLine, unitPolicy: UnitPolicy, pricesInclu
   };
 }
 
-/** A promotion's amount belongs to the system's own price: whoever charges another price charges quantity × price. */
-export function promotionAmount({
-  promotionLineAmount,
-  unitPrice,
-  listUnitPrice,
-}: Pick<PricedSaleLine, 'promotionLineAmount' | 'unitPrice' | 'listUnitPrice'>) {
-  if (listUnitPrice === undefined) return undefined;
+type LineWithAmount = Pick<PricedSaleLine, 'promotionLineAmount' | 'agreedAmount' | 'unitPrice' | 'listUnitPrice'>;
+
+/**
+ * A promotion's amount belongs to the system's own price: whoever charges another price charges quantity × price, unless
+ * that amount was agreed before.
+ */
+export function promotionAmount({ promotionLineAmount, agreedAmount, unitPrice, listUnitPrice }: LineWithAmount) {
+  if (listUnitPrice === undefined) return agreedAmount;
   const [price, listPrice] = [unitPrice, listUnitPrice].map((one) => roundLikePrice(listUnitPrice, one));
-  return price === listPrice ? promotionLineAmount : undefined;
+  return (price === listPrice ? promotionLineAmount : undefined) ?? agreedAmount;
+}
+
+type AgreedLine = Pick<PricedSaleLine, 'productId' | 'unitCode' | 'quantity' | 'unitPrice'>;
+
+/**
+ * What a promotion fixed for a line of the paper that is being edited. It stands after the promotion's end, as the
+ * line's price does, while neither quantity nor price change.
+ */
+export function agreedAmountOf(line: AgreedLine, paper: readonly (AgreedLine & LineWithAmount)[] = []) {
+  const before = paper.find(
+    ({ productId, unitCode, quantity, unitPrice }) =>
+      productId === line.productId &&
+      unitCode === line.unitCode &&
+      quantity === line.quantity &&
+      unitPrice === line.unitPrice,
+  );
+  return before && promotionAmount(before);
 }
 
 /** Sums the tax split of a document's lines. */

@@ -91,9 +91,10 @@ async function priceQuotation(
   core: CoreContext,
   config: TenantConfig,
   draft: CommandBase & QuotationDraft,
-  { quotationId, locationId, issuedOn }: Pick<QuotationReadModel, 'quotationId' | 'locationId' | 'issuedOn'>,
+  stored: Pick<QuotationReadModel, 'quotationId' | 'locationId' | 'issuedOn'> & { items?: QuotationReadModel['items'] },
 ) {
-  const { sale, priceList } = await priceSaleDraft(core, config, quotationId, { ...draft, locationId });
+  const { quotationId, locationId, issuedOn, items: before } = stored;
+  const { sale, priceList } = await priceSaleDraft(core, config, quotationId, { ...draft, locationId }, before);
   const validityDays = steps.normalizeValidityDays(draft.validityDays);
   const { items, totals, customerId, customerSnapshot } = sale;
   const deliveryTime = optionalText(draft.deliveryTime);

@@ -4,7 +4,7 @@ import { returnedByLine } from '../../domain/documents/sale-returns';
 import { almacenDeLinea, almacenesDeCompra } from '../../domain/purchasing/purchases';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
 import { lineQuantityOf } from '../../domain/sales/line-quantities';
-import { paymentParts } from '../../domain/sales/sale-model';
+import { paymentParts, promotionAmount } from '../../domain/sales/sale-model';
 import { etiquetaDeOperador, idCorto } from '../../domain/settings/operators';
 import { direccionCompleta } from '../../domain/settings/ubigeo-catalog';
 import { etiquetaAlmacenOId, etiquetaAlmacenPorId } from '../../domain/stock/location-labels';
@@ -168,6 +168,7 @@ async function saleLines(
     promotionDiscount: line.promotionDiscount,
     promotionBasePrice: line.promotionBasePrice,
     promotionCoveredQuantity: line.promotionCoveredQuantity,
+    agreedAmount: promotionAmount(line),
     originSiteId: line.originSiteId,
     shipFromSiteId: line.shipFromSiteId,
     transferTwoStep: line.transferTwoStep,

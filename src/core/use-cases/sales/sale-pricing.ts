@@ -6,7 +6,7 @@ import { hasPermission, roleAtLeast } from '../../domain/roles';
 import { priceCart } from '../../domain/sales/cart-pricing';
 import { priceCatalogue } from '../../domain/sales/line-price';
 import { type QuotedPrices, withQuotedPrices } from '../../domain/sales/quoted-prices';
-import { buildSaleFromItems } from '../../domain/sales/sale-model';
+import { agreedAmountOf, buildSaleFromItems } from '../../domain/sales/sale-model';
 import { costBesidePrice } from '../../domain/tax';
 import type { Actor } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
@@ -34,12 +34,13 @@ export interface SaleDraftToPrice
   quotedPrices?: QuotedPrices;
 }
 
-/** Prices a cart and makes the open sale of it; nothing is written. */
+/** Prices a cart and makes the open sale of it; nothing is written. `before`: the lines of a paper that is being edited. */
 export async function priceSaleDraft(
   core: CoreContext,
   tenantConfig: TenantConfig,
   saleId: string,
   draft: SaleDraftToPrice,
+  before?: readonly PricedSaleLine[],
 ): Promise<{ sale: SaleReadModel; priceList: PriceListReadModel | null }> {
   const { actor, customerId, occasionalCustomer, terminalId, locationId } = draft;
   const unitPolicy = unitPolicyOf(core, tenantConfig);
@@ -48,7 +49,7 @@ export async function priceSaleDraft(
     : null;
   if (customer && !customer.active) throw new DomainError('No se puede vender a un cliente inactivo.');
   const priceList = await choosePriceList(core, tenantConfig, draft, customer);
-  const items = await priceSaleLines(core, { ...draft, tenantConfig, priceList });
+  const items = await priceSaleLines(core, { ...draft, tenantConfig, priceList, before });
   const sale = buildSaleFromItems({
     tenantId: actor.tenantId,
     saleId,
@@ -120,6 +121,8 @@ export interface SaleLinesToPrice {
   priceList: PriceListReadModel | null;
   locationId: string;
   quotedPrices?: QuotedPrices;
+  /** The lines of the paper that is being edited. */
+  before?: readonly PricedSaleLine[];
 }
 
 /**
@@ -127,7 +130,7 @@ export interface SaleLinesToPrice {
  * unless it is lower and the shop's rule forbids that.
  */
 export async function priceSaleLines(core: CoreContext, request: SaleLinesToPrice): Promise<PricedSaleLine[]> {
-  const { actor, tenantConfig, priceAuthorizedBy, priceList, locationId, quotedPrices } = request;
+  const { actor, tenantConfig, priceAuthorizedBy, priceList, locationId, quotedPrices, before } = request;
   const { priceOverridePolicy = 'free', priceOverrideMaxDiscountPct = 0, blockSaleBelowCost = true } = tenantConfig;
   const items = request.items.map(submittedLine);
   for (const line of items) assertLineaDeServicio(line);
@@ -164,7 +167,14 @@ export async function priceSaleLines(core: CoreContext, request: SaleLinesToPric
       unitCost: product && unitCostOf(product, line, tenantConfig),
     });
     const lowered = isPriceLowered(line.unitPrice, listUnitPrice);
-    return { ...line, listUnitPrice, ...promotion, ...(lowered && priceAuthorizedBy && { priceAuthorizedBy }) };
+    const agreedAmount = agreedAmountOf(line, before);
+    return {
+      ...line,
+      listUnitPrice,
+      ...promotion,
+      ...(agreedAmount !== undefined && { agreedAmount }),
+      ...(lowered && priceAuthorizedBy && { priceAuthorizedBy }),
+    };
   });
 }
 

@@ -105,6 +105,7 @@ export function updateOpenSaleItems(core: CoreContext, command: UpdateOpenSaleIt
       priceList: priceList?.tenantId === actor.tenantId ? priceList : null,
       locationId: sale.locationId,
       quotedPrices: quotation?.tenantId === actor.tenantId ? quotedPricesOf(quotation.items) : undefined,
+      before: sale.items,
     });
     const rebuilt = buildSaleFromItems({
       ...sale,

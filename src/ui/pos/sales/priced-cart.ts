@@ -9,7 +9,7 @@ import {
 } from '../../../core/domain/sales/cart-pricing';
 import { type QuotedPrices, withQuotedPrices } from '../../../core/domain/sales/quoted-prices';
 import { diferenciaDeCorreccion } from '../../../core/domain/sales/sale-correction';
-import { promotionAmount } from '../../../core/domain/sales/sale-model';
+import { agreedAmountOf, promotionAmount } from '../../../core/domain/sales/sale-model';
 import type { PromotionUsageLine } from '../../../core/types/promotions';
 import type { Cart, CartLine, LineaOriginal } from './sale-draft';
 
@@ -18,6 +18,8 @@ export interface CartTerms extends SalePriceTerms {
   quotedPrices?: QuotedPrices;
   /** What the customer has of the sale that the cart corrects. */
   originales?: readonly LineaOriginal[];
+  /** The lines of the held sale or quotation that the cart edits. */
+  before?: Parameters<typeof agreedAmountOf>[1];
   pricesIncludeIgv: boolean;
 }
 
@@ -66,6 +68,10 @@ function pricesOf(terms: CartTerms, cart: Cart) {
 const keepsPrice = ({ products }: CartTerms, { priceLocked, productId, unitCode }: CartLine) =>
   priceLocked || !products.get(productId)?.presentations.some((presentation) => presentation.unitCode === unitCode);
 
+/** What a correction adds is sold by itself, without what was agreed for the goods that the customer has. */
+const agreedFor = ({ originales, before }: CartTerms, line: CartLine) =>
+  agreedAmountOf(line, originales ? originales.filter(({ saleLineIndex }) => saleLineIndex === line.origen) : before);
+
 /** Prices the lines that aren't locked and adds up what the customer pays. */
 export function priceSale(terms: CartTerms, given: Cart): PricedSale {
   const { orderTotal, lines } = pricesOf(terms, given);
@@ -74,7 +80,13 @@ export function priceSale(terms: CartTerms, given: Cart): PricedSale {
     const unitPrice = keepsPrice(terms, line) ? line.unitPrice : listUnitPrice;
     return {
       line: unitPrice === line.unitPrice ? line : { ...line, unitPrice },
-      charged: { ...line, unitPrice, listUnitPrice, ...system.promotion },
+      charged: {
+        ...line,
+        unitPrice,
+        listUnitPrice,
+        ...system.promotion,
+        agreedAmount: agreedFor(terms, { ...line, unitPrice }),
+      },
       system,
     };
   });
@@ -87,12 +99,12 @@ export function priceSale(terms: CartTerms, given: Cart): PricedSale {
     promotionUse: charged,
     orderTotal,
     total: cartTotal(charged, terms.pricesIncludeIgv),
-    before: cartBaseTotal(terms.products, cart, terms.priceList, terms.pricesIncludeIgv),
+    before: cartBaseTotal(terms.products, charged, terms.priceList, terms.pricesIncludeIgv),
   };
 }
 
 function rowOf(
-  charged: CartLine & { listUnitPrice: number; promotionLineAmount?: number },
+  charged: CartLine & { listUnitPrice: number; promotionLineAmount?: number; agreedAmount?: number },
   { basePrice = 0, cappedUnits }: Partial<PricedCartLine>,
 ): CartRow {
   const { quantity, unitPrice, priceLocked } = charged;

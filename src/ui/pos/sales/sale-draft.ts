@@ -46,6 +46,8 @@ export interface LineaOriginal {
   lineTotal: number;
   /** As sold. */
   lineQuantity: number;
+  /** Where the line came to another amount than quantity × price and nothing of it was returned. */
+  agreedAmount?: number;
 }
 
 /** The paid sale that a tab corrects. */

@@ -313,6 +313,50 @@ describe('a held sale', () => {
     await change(() => store.savePromotion({ ...offer, active: false }));
   });
 
+  it('keeps the promised price of a whole pack when the promotion is over', async () => {
+    // A sixth of 46.90 is no whole cent: six by the unit are 46.92.
+    const pack = { scope: 'products', productIds: ['arroz'], benefit: 'fixed_price', value: 46.9, fixedPriceFactor: 6 };
+    const offer = promotion({ tenantId: shop.tenantId, endsAt: '2099-01-01', ...pack } as Partial<PromotionReadModel>);
+    const amounts = ({ pricing, total }: SaleTab) => [pricing.rows[0]?.amount, pricing.before, total];
+    const over = () => change(() => store.savePromotion({ ...offer, active: false }));
+
+    // A price that isn't today's any more takes somebody who may set prices.
+    worker.role = 'supervisor';
+    await change(() => store.savePromotion(offer));
+    const { held } = await reopened((counter) => put(counter, 6));
+    await over();
+    expect(amounts(await openSale({ editSaleId: held.saleId }))).toEqual([46.9, 46.9, 46.9]);
+    // Once more, since what is saved now has no promotion any more.
+    for (let time = 0; time < 2; time++) {
+      const again = await openSale({ editSaleId: held.saleId });
+      await again.holdSale();
+      expect([again.error, (await store.getSaleById(held.saleId))?.totals.total]).toEqual(['', 46.9]);
+    }
+    const paid = await openSale({ editSaleId: held.saleId });
+    await paid.checkout();
+    expect(paid.balance).toBe(46.9);
+    await paid.pay(cash(46.9));
+    expect([paid.status, paid.error]).toEqual(['paid', '']);
+
+    const corrected = await openSale({ corregirSaleId: held.saleId });
+    expect([...amounts(corrected), corrected.correction.hayCambios]).toEqual([46.9, 46.9, 46.9, false]);
+    put(corrected, 6);
+    expect([corrected.pricing.rows[1]?.amount, corrected.correction.diferencia]).toEqual([60, 60]);
+
+    await change(() => store.savePromotion(offer));
+    const quote = await openSale(undefined, true);
+    put(quote, 6);
+    const terms = { validityDays: 5, deliveryTime: '', conditions: '' };
+    await quote.saveQuotation(terms);
+    const quotationId = quote.draft.quotation?.quotationId;
+    await over();
+    const edited = await openSale({ quotationId }, true);
+    expect(amounts(edited)).toEqual([46.9, 46.9, 46.9]);
+    await edited.saveQuotation(terms);
+    const sold = await openSale({ fromQuotationId: quotationId });
+    expect([edited.draft.quotation?.totals.total, ...amounts(sold)]).toEqual([46.9, 46.9, 46.9, 46.9]);
+  });
+
   it('charges a layaway what its documents say, and voids it when asked', async () => {
     const layaway = await layAway(30);
 

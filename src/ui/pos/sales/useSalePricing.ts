@@ -64,6 +64,7 @@ export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
     timeZone: config.value.timeZone,
     quotedPrices: draft.fromQuotation && quotedPricesOf(draft.fromQuotation.items),
     originales: draft.correccion?.originales,
+    before: draft.held?.lines ?? draft.quotation?.items,
     pricesIncludeIgv: config.value.salePricesIncludeIgv ?? true,
   }));
   const priced = computed(() => priceSale(terms.value, draft.cart));

@@ -258,6 +258,7 @@ export function useTabOrder(sale: SaleTab, tabId: string, data: () => SaleTabDat
           unitPrice: line.unitPrice,
           lineTotal: line.lineTotal,
           lineQuantity: line.quantity,
+          agreedAmount: quantity === line.quantity ? line.agreedAmount : undefined,
         })),
         conComprobante: receipt.fiscal !== undefined,
         conCliente: receipt.customerId !== undefined,
