@@ -33,7 +33,7 @@ import {
 } from '../../../core/use-cases/purchasing/supplier-invoices';
 import { getProductLedger } from '../../../core/use-cases/stock/inventory-views';
 import { transferStock } from '../../../core/use-cases/stock/transfers';
-import { at, Company, companyAt, type Till } from '../testing/tills-apart';
+import { at, Company, companyAt, meet as meetAll, type Till } from '../testing/tills-apart';
 
 /* Two people on one paper, at tills that can't see each other. */
 
@@ -54,14 +54,7 @@ const TEN = [{ productId: 'arroz', quantity: 10, unitCost: 5 }];
 const bothWays = (story: string, run: (order: 'first' | 'second') => Promise<void>) =>
   it.each(['first', 'second'] as const)(`${story}; the %s till is heard first`, run);
 
-/** All tills, and one that is new, tell the same. */
-async function meet(order: 'first' | 'second') {
-  await company.exchangeAll(order === 'first' ? [first, second] : [second, first]);
-  const newcomer = await company.openTill();
-  await company.exchange(newcomer);
-  const seen = companyAt(first);
-  for (const till of [second, newcomer]) expect(companyAt(till)).toEqual(seen);
-}
+const meet = (order: 'first' | 'second') => meetAll(company, order);
 
 const receptionAt = async (till: Till, purchaseId: string) =>
   (await till.readModelStore.getPurchaseById(purchaseId)) ?? expect.fail('No receipt.');
