@@ -72,7 +72,7 @@ export function tellOfScan(text: string) {
 }
 
 /** A question that comes up while something is saved lies in front, and has no use for codes. */
-const isSaving = () =>
+export const isSaving = () =>
   takerInFront() !== undefined && takers.some((taker) => taker.isBusy?.() && taker.place()?.isConnected);
 
 /** False when somebody has gone to another tab meanwhile. */

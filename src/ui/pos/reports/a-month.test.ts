@@ -138,7 +138,7 @@ it('profit: each product, the whole, and the month before', async () => {
   expect(profit.rows).toMatchObject([
     {
       // Sold 10 + 4 + 1, back 4. Three of those are on the shelf again: 14 − 3 at 5.00. The last one had borne a freight of
-      // 1.00: 6.00. The other 23 had left before the freight was known.
+      // 1.00: 6.00. The 17 that had left for good before the freight was known bear theirs beside it.
       name: 'arroz',
       category: 'Abarrotes',
       unitsSold: 11,
@@ -146,11 +146,11 @@ it('profit: each product, the whole, and the month before', async () => {
       revenueGross: 129.8,
       cost: 61,
       costGross: 71.98,
-      costAdjustment: 23,
-      costAdjustmentGross: 27.14,
-      margin: 26,
-      marginPct: 23.6,
-      cashMargin: 30.68,
+      costAdjustment: 17,
+      costAdjustmentGross: 20.06,
+      margin: 32,
+      marginPct: 29.1,
+      cashMargin: 37.76,
     },
     { name: 'queso', unitsSold: 6, revenue: 60, cost: 48, costAdjustment: 0, margin: 12, marginPct: 20 },
   ]);
@@ -159,16 +159,16 @@ it('profit: each product, the whole, and the month before', async () => {
     revenue: 170,
     revenueGross: 200.6,
     cost: 109,
-    costAdjustment: 23,
-    grossProfit: 38,
+    costAdjustment: 17,
+    grossProfit: 44,
     avgTicket: 34,
     prev: { saleCount: 1, revenue: 60, grossProfit: 30 },
     revenueDeltaPct: 183.3,
-    grossProfitDeltaPct: 26.7,
+    grossProfitDeltaPct: 46.7,
     avgTicketDeltaPct: -43.3,
   });
   expect(await categoryMargins(profit.rows)).toEqual([
-    { name: 'Abarrotes', skuCount: 1, units: 11, revenue: 110, cost: 61, utilidad: 26, marginPct: 23.6 },
+    { name: 'Abarrotes', skuCount: 1, units: 11, revenue: 110, cost: 61, utilidad: 32, marginPct: 29.1 },
     { name: 'Lácteos', skuCount: 1, units: 6, revenue: 60, cost: 48, utilidad: 12, marginPct: 20 },
   ]);
 });
@@ -229,25 +229,25 @@ describe('the workbook', () => {
       ['Cobrado (con IGV)', 200.6],
       ['Costo de ventas (sin IGV)', 109],
       ['Pagado por lo vendido (con IGV)', 128.62],
-      ['Ajustes de costo', 23],
-      ['Utilidad c/IGV (cobrado − pagado)', 44.84],
-      ['Utilidad bruta (sin IGV)', 38],
-      ['Margen %', 22.4],
+      ['Ajustes de costo', 17],
+      ['Utilidad c/IGV (cobrado − pagado)', 51.92],
+      ['Utilidad bruta (sin IGV)', 44],
+      ['Margen %', 25.9],
       ['Ventas', 5],
       ['Ticket promedio', 34],
     ]);
     expect(['B6', 'B13', 'B14', 'B15'].map((cell) => book.shown('Resumen', cell))).toEqual([
-      ...['170.00', '22.4', '5', '34.00'],
+      ...['170.00', '25.9', '5', '34.00'],
     ]);
     // What isn't known is empty, not 0; the share is that of all products.
     const nothing = undefined;
     expect(book.rows('Por producto').slice(1)).toEqual([
-      ['arroz', 'ARROZ', 'Abarrotes', 11, 110, 129.8, 61, nothing, 23, 27.14, nothing, 26, 68.4, 23.6],
+      ['arroz', 'ARROZ', 'Abarrotes', 11, 110, 129.8, 61, nothing, 17, 20.06, nothing, 32, 72.7, 29.1],
       [],
       ['Filtrado por la búsqueda «arr»'],
     ]);
-    expect(book.shown('Por producto', 'M2')).toBe('68.4');
-    expect(book.rows('Por local')[1]).toEqual(['Tienda Centro', 170, 200.6, 109, 23, 44.84, 38, 22.4]);
+    expect(book.shown('Por producto', 'M2')).toBe('72.7');
+    expect(book.rows('Por local')[1]).toEqual(['Tienda Centro', 170, 200.6, 109, 17, 51.92, 44, 25.9]);
     expect(book.rows('Por categoría')).toHaveLength(3);
     expect(book.widths('Por producto')?.slice(0, 3)).toEqual([32, 12, 12]);
 

@@ -39,6 +39,9 @@ export const stockMovements = recordTable<StockMovementReadModel>(
     grossValueDelta: 'number',
     offRoad: 'json',
     parts: 'json',
+    wayOut: 'text',
+    told: 'number',
+    unitStep: 'number',
   },
   {
     indexes: [
@@ -97,6 +100,7 @@ export const inventoryLayers = recordTable<InventoryLayerReadModel>(
     squaredOutQuantity: 'number',
     neverCameQuantity: 'number',
     carriedOutQuantity: 'number',
+    lostQuantity: 'number',
     grossUnitCost: 'number',
     landedCostPaidDelta: 'number',
     lateCosts: 'json',
