@@ -1,4 +1,5 @@
 import type { CommandBase } from './actor';
+import type { PriceConsent } from './sale-commands';
 import type { CustomerSnapshot, OccasionalCustomer, SaleLine, SaleLineInput, SaleTotals } from './sales';
 
 /** An expired quotation is still "sent". */
@@ -41,12 +42,11 @@ export interface QuotationReadModel {
 export type QuotationListRow = Omit<QuotationReadModel, 'items'>;
 
 /** What is offered, to whom and on which terms; an update leaves out what shall go. */
-export interface QuotationDraft {
+export interface QuotationDraft extends PriceConsent {
   items: SaleLineInput[];
   customerId?: string;
   occasionalCustomer?: OccasionalCustomer;
   priceListId?: string;
-  priceAuthorizedBy?: string;
   validityDays?: number;
   deliveryTime?: string;
   conditions?: string;

@@ -5,15 +5,26 @@ import type { ReturnLineInput, SaleReturnReadModel } from './returns';
 import type { OccasionalCustomer, PaymentInput, SaleLineInput, SaleReadModel } from './sales';
 import type { YapeConfirmation } from './yape';
 
-export interface CreateSaleCommand extends CommandBase {
+/** What was on the screen when a supervisor consented: these prices, or higher ones, and this list. */
+export interface ConsentedPrices {
+  lines: Pick<SaleLineInput, 'productId' | 'unitCode' | 'unitPrice'>[];
+  priceListId?: string;
+}
+
+export interface PriceConsent {
+  /** A supervisor who confirmed with their PIN. */
+  priceAuthorizedBy?: string;
+  /** Absent: all that the command asks for. */
+  consentedPrices?: ConsentedPrices;
+}
+
+export interface CreateSaleCommand extends CommandBase, PriceConsent {
   terminalSeries: string;
   locationId: string;
   items: SaleLineInput[];
   customerId?: string;
   occasionalCustomer?: OccasionalCustomer;
   priceListId?: string;
-  /** A supervisor who confirmed with their PIN. */
-  priceAuthorizedBy?: string;
   quotationId?: string;
   /** Parked for later: needs no open till. */
   hold?: boolean;
@@ -21,10 +32,9 @@ export interface CreateSaleCommand extends CommandBase {
   creditInstallments?: CreditInstallment[];
 }
 
-export interface UpdateOpenSaleItemsCommand extends CommandBase {
+export interface UpdateOpenSaleItemsCommand extends CommandBase, PriceConsent {
   saleId: string;
   items: SaleLineInput[];
-  priceAuthorizedBy?: string;
   /** Absent: as it was; null: none. */
   customerId?: string | null;
   occasionalCustomer?: OccasionalCustomer | null;

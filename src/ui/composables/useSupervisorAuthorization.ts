@@ -15,7 +15,7 @@ const wanted = (failure: unknown) =>
 
 /** A supervisor approves with their PIN what the core refused the cashier, and the same step runs again. */
 export function useSupervisorAuthorization() {
-  /** Goes with every command until the sale ends: one approval serves the whole sale. */
+  /** Goes with every command until the sale ends. */
   const authorizedBy = ref<string>();
   const showModal = ref(false);
   const reason = ref('');
@@ -43,14 +43,18 @@ export function useSupervisorAuthorization() {
     showModal,
     reason,
     canWait,
-    /** Ends when the step has succeeded, failed for another reason, or no supervisor approved: then with nothing. */
-    async guard<Result>(step: () => Promise<Result>): Promise<Result | undefined> {
+    /**
+     * Ends when the step has succeeded, failed for another reason, or no supervisor approved: then with nothing.
+     * `onApproved` may note what they had before them.
+     */
+    async guard<Result>(step: () => Promise<Result>, onApproved?: () => void): Promise<Result | undefined> {
       for (;;) {
         try {
           return await step();
         } catch (failure) {
           if (!wanted(failure)) throw failure;
           if (!(await askSupervisor(failure))) return undefined;
+          onApproved?.();
         }
       }
     },

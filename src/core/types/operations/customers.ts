@@ -15,6 +15,7 @@ import type { PackingTable, Request } from './form';
 /** Customers, what they owe and what the shop owes them. */
 export interface CustomersOperations {
   listCustomers(includeInactive?: boolean): CustomerReadModel[];
+  getCustomer(customerId: string): CustomerReadModel | null;
   createCustomer(customer: Request<CreateCustomerCommand>): CustomerReadModel;
   updateCustomer(changes: Request<UpdateCustomerCommand>): CustomerReadModel;
   deactivateCustomer(customerId: string): void;
@@ -29,6 +30,7 @@ export interface CustomersOperations {
 
 export const customersOperations: PackingTable<CustomersOperations> = {
   listCustomers: 'given',
+  getCustomer: 'given',
   createCustomer: 'given',
   updateCustomer: 'given',
   deactivateCustomer: 'given',

@@ -20,6 +20,11 @@ const saveCustomer = recordSaver('customer', 'customerId', (store, saved: Custom
 export const listCustomers = (core: CoreContext, tenantId: string, includeInactive = false) =>
   core.readModelStore.listCustomers(tenantId, includeInactive);
 
+export async function getCustomer(core: CoreContext, tenantId: string, customerId: string) {
+  const found = await core.readModelStore.getCustomerById(customerId);
+  return found?.tenantId === tenantId ? found : null;
+}
+
 export const findCustomerByCode = (core: CoreContext, tenantId: string, code: string) =>
   core.readModelStore.getCustomerByCode(tenantId, code);
 

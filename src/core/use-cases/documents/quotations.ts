@@ -91,10 +91,11 @@ async function priceQuotation(
   core: CoreContext,
   config: TenantConfig,
   draft: CommandBase & QuotationDraft,
-  stored: Pick<QuotationReadModel, 'quotationId' | 'locationId' | 'issuedOn'> & { items?: QuotationReadModel['items'] },
+  stored: Pick<QuotationReadModel, 'quotationId' | 'locationId' | 'issuedOn'> &
+    Partial<Pick<QuotationReadModel, 'items' | 'priceListId'>>,
 ) {
-  const { quotationId, locationId, issuedOn, items: before } = stored;
-  const { sale, priceList } = await priceSaleDraft(core, config, quotationId, { ...draft, locationId }, before);
+  const { quotationId, locationId, issuedOn } = stored;
+  const { sale, priceList } = await priceSaleDraft(core, config, quotationId, { ...draft, locationId }, stored);
   const validityDays = steps.normalizeValidityDays(draft.validityDays);
   const { items, totals, customerId, customerSnapshot } = sale;
   const deliveryTime = optionalText(draft.deliveryTime);

@@ -139,6 +139,37 @@ describe('prices that the cart sends', () => {
     expect(sale.items.map((line) => line.priceAuthorizedBy)).toEqual(['boss', undefined]);
   });
 
+  it('need one PIN for all of them, which serves no other and no lower one', async () => {
+    await saveTestProduct(shop, {
+      productId: 'manta',
+      name: 'Manta',
+      presentations: [{ unitCode: 'unit', conversionFactor: 1, salePrice: 65 }],
+    });
+    const manta = (unitPrice: number) => ({ ...cola(unitPrice), productId: 'manta', name: 'Manta' });
+    const strict = { priceOverridePolicy: 'supervisor', priceListOverride: 'supervisor' } as const;
+    const sell = (items: SaleLineInput[], draft: Partial<SaleDraftToPrice> = {}) =>
+      price(items, draft, strict, trusted);
+    await expect(sell([cola(4), manta(5)], { priceListId: 'vip' })).rejects.toMatchObject({
+      code: 'price_authorization_required',
+      message: [
+        'Cambiar la lista de precios de esta venta requiere autorización de un supervisor.',
+        'El precio de "Cola" está por debajo del costo — requiere autorización de un supervisor. 4.00 en vez de 9.00.',
+        'Cambiar el precio de "Manta" requiere autorización de un supervisor. 5.00 en vez de 58.50.',
+      ].join('\n'),
+    });
+
+    const seen = { priceAuthorizedBy: 'boss', consentedPrices: { priceListId: 'vip', lines: [cola(4), manta(58.5)] } };
+    const { sale } = await sell([cola(4.5), manta(58.5)], { ...seen, priceListId: 'vip' });
+    expect(sale.items.map((line) => line.priceAuthorizedBy)).toEqual(['boss', undefined]);
+    for (const [items, draft, asked] of [
+      [[cola(3.99)], seen, 'Cola'],
+      [[cola(4), manta(5)], seen, 'Manta'],
+      [[cola(10)], { ...seen, priceListId: 'other' }, 'lista de precios'],
+    ] as const) {
+      await expect(sell([...items], draft)).rejects.toThrow(asked);
+    }
+  });
+
   it('may be a quotation’s, which stand without promotion', async () => {
     await shop.readModelStore.savePromotion(promotion({ tenantId: shop.tenantId, endsAt: '2099-01-01T00:00:00.000Z' }));
     const { sale } = await price([cola(8)], { quotedPrices: quotedPricesOf([cola(8)]) });

@@ -1,5 +1,11 @@
 import { indexCategories } from '../../domain/catalogue/categories';
-import { assertPriceAllowed, isPriceLowered, resolvePriceRule } from '../../domain/catalogue/price-rule';
+import {
+  assertPriceAllowed,
+  isPriceLowered,
+  type PriceCheck,
+  resolvePriceRule,
+} from '../../domain/catalogue/price-rule';
+import { formatoPrecio } from '../../domain/catalogue/product-model';
 import { assertLineaDeServicio } from '../../domain/documents/service-lines';
 import { DomainError } from '../../domain/domain-error';
 import { hasPermission, roleAtLeast } from '../../domain/roles';
@@ -13,7 +19,7 @@ import type { CoreContext } from '../../types/context';
 import type { CustomerReadModel } from '../../types/customers';
 import type { PriceListReadModel } from '../../types/price-lists';
 import type { ProductReadModel } from '../../types/products';
-import type { CreateSaleCommand } from '../../types/sale-commands';
+import type { ConsentedPrices, CreateSaleCommand, PriceConsent } from '../../types/sale-commands';
 import type { PricedSaleLine, SaleLineInput, SaleReadModel } from '../../types/sales';
 import type { TenantConfig } from '../../types/tenant-config';
 import { ownRecord } from '../frame';
@@ -29,18 +35,21 @@ export interface SaleDraftToPrice
     | 'customerId'
     | 'occasionalCustomer'
     | 'priceListId'
-    | 'priceAuthorizedBy'
+    | keyof PriceConsent
   > {
   quotedPrices?: QuotedPrices;
 }
 
-/** Prices a cart and makes the open sale of it; nothing is written. `before`: the lines of a paper that is being edited. */
+/** What was allowed when it was saved isn't asked for again. */
+type EditedPaper = { items?: readonly PricedSaleLine[]; priceListId?: string };
+
+/** Prices a cart and makes the open sale of it; nothing is written. `before`: the paper that is being edited. */
 export async function priceSaleDraft(
   core: CoreContext,
   tenantConfig: TenantConfig,
   saleId: string,
   draft: SaleDraftToPrice,
-  before?: readonly PricedSaleLine[],
+  before: EditedPaper = {},
 ): Promise<{ sale: SaleReadModel; priceList: PriceListReadModel | null }> {
   const { actor, customerId, occasionalCustomer, terminalId, locationId } = draft;
   const unitPolicy = unitPolicyOf(core, tenantConfig);
@@ -48,8 +57,8 @@ export async function priceSaleDraft(
     ? ownRecord(await core.readModelStore.getCustomerById(customerId), actor, 'No se encontró el cliente.')
     : null;
   if (customer && !customer.active) throw new DomainError('No se puede vender a un cliente inactivo.');
-  const priceList = await choosePriceList(core, tenantConfig, draft, customer);
-  const items = await priceSaleLines(core, { ...draft, tenantConfig, priceList, before });
+  const { priceList, unallowed } = await choosePriceList(core, tenantConfig, draft, customer, before);
+  const items = await priceSaleLines(core, { ...draft, tenantConfig, priceList, unallowed, before: before.items });
   const sale = buildSaleFromItems({
     tenantId: actor.tenantId,
     saleId,
@@ -75,49 +84,67 @@ export function unitPolicyOf(core: CoreContext, tenantConfig: TenantConfig) {
 interface Authority {
   /** May lower prices by hand. */
   canOverride: boolean;
-  /** Is a supervisor, or has one's authorisation for this command. */
+  /** Is a supervisor, or has one's consent to this. */
   isSupervisor: boolean;
 }
 
-const authorityOf = (actor: Actor, priceAuthorizedBy: string | undefined): Authority => ({
-  canOverride: hasPermission(actor, 'override_price') || Boolean(priceAuthorizedBy),
-  isSupervisor: roleAtLeast(actor, 'supervisor') || Boolean(priceAuthorizedBy),
+const authorityOf = (actor: Actor, consentedBy: string | undefined): Authority => ({
+  canOverride: hasPermission(actor, 'override_price') || Boolean(consentedBy),
+  isSupervisor: roleAtLeast(actor, 'supervisor') || Boolean(consentedBy),
 });
 
-/** The list asked for, else the customer's own; one that is switched off prices nothing. */
+/** The supervisor who has seen a line at this price or a lower one: when the paper was saved before, or now. */
+function whoConsented(
+  line: SaleLineInput,
+  { priceAuthorizedBy, consentedPrices }: PriceConsent,
+  before: readonly PricedSaleLine[] = [],
+) {
+  const isThisOne = (seen: ConsentedPrices['lines'][number]) =>
+    seen.productId === line.productId &&
+    seen.unitCode === line.unitCode &&
+    !isPriceLowered(line.unitPrice, seen.unitPrice);
+  const known = before.find((one) => one.priceAuthorizedBy && isThisOne(one));
+  if (known) return known.priceAuthorizedBy;
+  return !consentedPrices || consentedPrices.lines.some(isThisOne) ? priceAuthorizedBy : undefined;
+}
+
+/**
+ * The list asked for, else the customer's own; one that is switched off prices nothing. `unallowed`: what a supervisor has
+ * to allow first.
+ */
 async function choosePriceList(
   core: CoreContext,
   { priceListOverride = 'supervisor' }: TenantConfig,
-  { actor, priceListId, priceAuthorizedBy }: SaleDraftToPrice,
+  { actor, priceListId, priceAuthorizedBy, consentedPrices }: SaleDraftToPrice,
   customer: CustomerReadModel | null,
+  before: EditedPaper,
 ) {
+  const unallowed: string[] = [];
   const wanted = priceListId || customer?.priceListId;
-  if (!wanted) return null;
-  if (wanted !== customer?.priceListId) {
-    const { canOverride, isSupervisor } = authorityOf(actor, priceAuthorizedBy);
+  if (!wanted) return { priceList: null, unallowed };
+  if (wanted !== customer?.priceListId && wanted !== before.priceListId) {
+    const isConsented = !consentedPrices || consentedPrices.priceListId === wanted;
+    const { canOverride, isSupervisor } = authorityOf(actor, isConsented ? priceAuthorizedBy : undefined);
     if (priceListOverride === 'off') {
       throw new DomainError('En este negocio la lista de precios sale del cliente y no se cambia en la venta.');
     }
     if (priceListOverride === 'supervisor' && !isSupervisor) {
-      throw new DomainError(
-        'Cambiar la lista de precios de esta venta requiere autorización de un supervisor.',
-        'price_authorization_required',
-      );
-    }
-    if (!isSupervisor && !canOverride) {
+      unallowed.push('Cambiar la lista de precios de esta venta requiere autorización de un supervisor.');
+    } else if (!isSupervisor && !canOverride) {
       throw new DomainError('No tienes permiso para vender con una lista de precios distinta a la del cliente.');
     }
   }
   const found = await core.readModelStore.getPriceListById(wanted);
   const list = ownRecord(found, actor, 'Lista de precios no encontrada.');
-  return list.active ? list : null;
+  return { priceList: list.active ? list : null, unallowed };
 }
 
-export interface SaleLinesToPrice {
+export interface SaleLinesToPrice extends PriceConsent {
   actor: Actor;
   tenantConfig: TenantConfig;
   items: readonly SaleLineInput[];
-  priceAuthorizedBy?: string;
+  /** What a supervisor has to allow beside the lines. */
+  unallowed?: readonly string[];
   priceList: PriceListReadModel | null;
   locationId: string;
   quotedPrices?: QuotedPrices;
@@ -130,7 +157,7 @@ export interface SaleLinesToPrice {
  * unless it is lower and the shop's rule forbids that.
  */
 export async function priceSaleLines(core: CoreContext, request: SaleLinesToPrice): Promise<PricedSaleLine[]> {
-  const { actor, tenantConfig, priceAuthorizedBy, priceList, locationId, quotedPrices, before } = request;
+  const { actor, tenantConfig, priceList, locationId, quotedPrices, before } = request;
   const { priceOverridePolicy = 'free', priceOverrideMaxDiscountPct = 0, blockSaleBelowCost = true } = tenantConfig;
   const items = request.items.map(submittedLine);
   for (const line of items) assertLineaDeServicio(line);
@@ -153,19 +180,22 @@ export async function priceSaleLines(core: CoreContext, request: SaleLinesToPric
   );
 
   const rule = resolvePriceRule(priceOverridePolicy, priceOverrideMaxDiscountPct, actor.maxDiscountPct);
-  const authority = authorityOf(actor, priceAuthorizedBy);
-  return items.map((line, index) => {
+  const unallowed = [...(request.unallowed ?? [])];
+  const priced = items.map((line, index) => {
     const { listUnitPrice = line.unitPrice, promotion } = lines[index] ?? {};
     const product = products.get(line.productId);
-    assertPriceAllowed({
+    const priceAuthorizedBy = whoConsented(line, request, before);
+    const refusal = authorizationWanted({
       ...rule,
-      ...authority,
+      ...authorityOf(actor, priceAuthorizedBy),
       listUnitPrice,
       unitPrice: line.unitPrice,
       productName: product?.name ?? line.name,
       blockBelowCost: blockSaleBelowCost,
       unitCost: product && unitCostOf(product, line, tenantConfig),
     });
+    if (refusal)
+      unallowed.push(`${refusal} ${formatoPrecio(line.unitPrice)} en vez de ${formatoPrecio(listUnitPrice)}.`);
     const lowered = isPriceLowered(line.unitPrice, listUnitPrice);
     const agreedAmount = agreedAmountOf(line, before);
     return {
@@ -176,6 +206,19 @@ export async function priceSaleLines(core: CoreContext, request: SaleLinesToPric
       ...(lowered && priceAuthorizedBy && { priceAuthorizedBy }),
     };
   });
+  // All at once: one PIN serves the whole sale.
+  if (unallowed.length > 0) throw new DomainError(unallowed.join('\n'), 'price_authorization_required');
+  return priced;
+}
+
+/** What only a supervisor could allow of a price; a price that nobody may charge here is refused. */
+function authorizationWanted(check: PriceCheck) {
+  try {
+    assertPriceAllowed(check);
+  } catch (refusal) {
+    if (refusal instanceof DomainError && refusal.code === 'price_authorization_required') return refusal.message;
+    throw refusal;
+  }
 }
 
 /** Only what a cart says: the lines of a reopened sale still carry what an earlier pricing and the stock added. */

@@ -82,7 +82,7 @@ function invoiceTerms(
 /** Replaces the lines of a held sale, at today's prices, and its customer where the command names one. */
 export function updateOpenSaleItems(core: CoreContext, command: UpdateOpenSaleItemsCommand): Promise<SaleReadModel> {
   return runCommand(core, 'sale.update_items', command, async () => {
-    const { actor, saleId, items, priceAuthorizedBy } = command;
+    const { actor, saleId, items, priceAuthorizedBy, consentedPrices } = command;
     const store = core.readModelStore;
     requireSell(actor);
     const tenantConfig = await storedConfig(core, actor.tenantId);
@@ -102,6 +102,7 @@ export function updateOpenSaleItems(core: CoreContext, command: UpdateOpenSaleIt
       tenantConfig,
       items,
       priceAuthorizedBy,
+      consentedPrices,
       priceList: priceList?.tenantId === actor.tenantId ? priceList : null,
       locationId: sale.locationId,
       quotedPrices: quotation?.tenantId === actor.tenantId ? quotedPricesOf(quotation.items) : undefined,

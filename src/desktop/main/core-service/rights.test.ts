@@ -70,7 +70,7 @@ const MAY_ASK: [RoleCode[], string][] = [
     currentTerminalLabel listCashiers listKnownCashiers changeMyPin listWorkSessions getTenantConfig
     markNotificationRead listCatalogue listProducts getProduct listStockLevels listCategories
     listAttributeDefinitions findAttributeByCode listPriceLists listPromotions getPromotionReport
-    listPromotionSales listCustomers listCustomerBalances listCustomerAging getCustomerStatement
+    listPromotionSales listCustomers getCustomer listCustomerBalances listCustomerAging getCustomerStatement
     getStoreCreditBalance listStoreCreditBalances listStoreCreditMovements findOpenCashSession
     getCashSessionLedger listClosedCashSessions registrarBorradoCarrito listQuotations getQuotation
     enlaceDeCotizacion listLocations listSites listPurchaseOrders listPurchaseOrdersDetailed listPurchases

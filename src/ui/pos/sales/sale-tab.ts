@@ -43,7 +43,7 @@ function createSaleTab(quoteMode: boolean) {
     resets.value++;
   };
   const { total } = amounts;
-  const actions = useSaleActions({ draft, action, total, priceList, authorization, afterReset });
+  const actions = useSaleActions({ draft, action, total, priceList, pricing, authorization, afterReset });
 
   function choose(customer?: CustomerReadModel, occasional?: OccasionalCustomer) {
     draft.customer = customer;

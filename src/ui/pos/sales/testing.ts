@@ -42,6 +42,7 @@ export async function openSaleWindow(options?: TestShopOptions, answers?: Answer
     listPromotions: () => store.listPromotions(tenantId),
     listPriceLists: () => store.listPriceLists(tenantId),
     listCustomers: () => store.listCustomers(tenantId, true),
+    getCustomer: (customerId) => store.getCustomerById(String(customerId)),
     getStoreCreditBalance: () => 0,
     getTerminalLocationId: () => 'tienda',
     getTerminalSiteId: () => 'tienda',

@@ -3,7 +3,7 @@ import { assertQuotationEditable } from '../../../core/domain/documents/quotatio
 import { NOTHING_LEFT_TO_PAY, paymentParts } from '../../../core/domain/sales/sale-model';
 import type { CustomerReadModel, DeliveryLocation } from '../../../core/types/customers';
 import type { QuotationDraft } from '../../../core/types/quotations';
-import type { AddPaymentCommand } from '../../../core/types/sale-commands';
+import type { AddPaymentCommand, ConsentedPrices, PriceConsent } from '../../../core/types/sale-commands';
 import type { PaymentInput, SaleReadModel } from '../../../core/types/sales';
 import { mayReplace } from '../../composables/saved-meanwhile';
 import type { Action } from '../../composables/useAction';
@@ -25,6 +25,7 @@ import {
   toSaleItems,
 } from './sale-draft';
 import type { SalePriceList } from './useSalePriceList';
+import type { SalePricing } from './useSalePricing';
 
 interface SaleContext {
   draft: SaleDraft;
@@ -33,6 +34,7 @@ interface SaleContext {
   /** What the sale comes to. */
   total: Readonly<Ref<number>>;
   priceList: SalePriceList;
+  pricing: SalePricing;
   authorization: SupervisorAuthorization;
   afterReset: () => void;
 }
@@ -42,15 +44,33 @@ export type QuotationTerms = Pick<QuotationDraft, 'validityDays' | 'deliveryTime
 const CREDIT_LIMIT = /supera el límite del cliente|límite de crédito|credit limit/i;
 
 /** Everything in a sale tab that reaches the core. No action fails: what went wrong stands in `error`. */
-export function useSaleActions({ draft, action, total, priceList, authorization, afterReset }: SaleContext) {
+export function useSaleActions({ draft, action, total, priceList, pricing, authorization, afterReset }: SaleContext) {
   const pos = usePos();
-  const { busy, error, run } = action;
+  const { busy, error } = action;
+  /** What the core refuses may be a price that was over a moment ago: the cart then says what holds now. */
+  async function run<Answer>(step: () => Promise<Answer>) {
+    const answer = await action.run(step);
+    if (error.value) void pricing.catchUp();
+    return answer;
+  }
   /** The number by which the customer finds the sale just held at the cash desk. */
   const heldOrderNumber = ref('');
+
+  /** What a supervisor has consented to. Another line, or a lower price, is asked for again. */
+  let consentedPrices: ConsentedPrices | undefined;
+  const guard = <Result>(step: () => Promise<Result>) =>
+    authorization.guard(step, () => {
+      const lines = draft.cart.map(({ productId, unitCode, unitPrice }) => ({ productId, unitCode, unitPrice }));
+      consentedPrices = { lines, priceListId: pickedListId() };
+    });
+  /** A quotation keeps the list that it was priced with. */
+  const pickedListId = () => priceList.requestedId ?? (draft.quoteMode ? draft.editingPriceListId : undefined);
+  const consent = (): PriceConsent => ({ priceAuthorizedBy: authorization.authorizedBy, consentedPrices });
 
   function reset() {
     clearSaleDraft(draft);
     authorization.reset();
+    consentedPrices = undefined;
     priceList.overrideId = '';
     error.value = '';
     afterReset();
@@ -72,8 +92,8 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
     items: toSaleItems(draft.cart),
     customerId: draft.customer?.customerId,
     occasionalCustomer: draft.occasional,
-    priceListId: priceList.requestedId,
-    priceAuthorizedBy: authorization.authorizedBy,
+    priceListId: pickedListId(),
+    ...consent(),
   });
   const newSale = () => ({ ...order(), quotationId: draft.fromQuotation?.quotationId });
 
@@ -93,11 +113,11 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
 
   async function saveHeldSale(saleId: string): Promise<SaleReadModel | undefined> {
     if (draft.held && !(await mayReplaceHeld(draft.held, saleId))) return undefined;
-    const sale = await authorization.guard(() =>
+    const sale = await guard(() =>
       pos.updateOpenSaleItems({
         saleId,
         items: toSaleItems(draft.cart),
-        priceAuthorizedBy: authorization.authorizedBy,
+        ...consent(),
         ...newBuyer(),
       }),
     );
@@ -136,7 +156,7 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
       const { editingSaleId } = draft;
       const held = editingSaleId
         ? await saveHeldSale(editingSaleId)
-        : await authorization.guard(() => pos.createSale({ ...newSale(), hold: true }));
+        : await guard(() => pos.createSale({ ...newSale(), hold: true }));
       if (!held) return;
       heldOrderNumber.value = editingSaleId ? '' : (held.orderNumber ?? '');
       reset();
@@ -249,10 +269,8 @@ export function useSaleActions({ draft, action, total, priceList, authorization,
       const now = quotation && (await pos.getQuotation(quotation.quotationId));
       if (now) assertQuotationEditable(now);
       if (now && !(await mayReplace(quotation.items, now.items, 'Esta cotización'))) return false;
-      const result = await authorization.guard(() => {
-        // A quotation keeps the list that it was priced with.
-        const priceListId = priceList.requestedId ?? draft.editingPriceListId;
-        const record = { ...order(), priceListId, ...terms };
+      const result = await guard(() => {
+        const record = { ...order(), ...terms };
         return quotation
           ? pos.updateQuotation({ ...record, quotationId: quotation.quotationId })
           : pos.createQuotation(record);

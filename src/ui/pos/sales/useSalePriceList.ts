@@ -1,6 +1,8 @@
 import { computed, proxyRefs, ref, watch } from 'vue';
+import { useReload } from '../../composables/useReload';
 import { useTenantConfig } from '../../composables/useTenantConfig';
 import { useCanOverridePrice } from '../../composables/useWorkerRights';
+import { usePos } from '../../stores/pos-store';
 import { usePriceData } from './price-data';
 import type { SaleDraft } from './sale-draft';
 
@@ -11,6 +13,16 @@ export function useSalePriceList(draft: SaleDraft) {
   const { priceLists: options } = usePriceData();
   const { config } = useTenantConfig();
   const canOverridePrice = useCanOverridePrice();
+  const pos = usePos();
+
+  /** The office may give the chosen customer another list while they shop. */
+  async function readCustomersList() {
+    const { customer } = draft;
+    const now = customer && (await pos.getCustomer(customer.customerId));
+    if (!now || draft.customer !== customer || now.priceListId === customer.priceListId) return;
+    draft.customer = { ...customer, priceListId: now.priceListId };
+  }
+  const { reload } = useReload(readCustomersList, { areas: ['customer'] });
 
   /** Picked for this sale only; empty: none. */
   const overrideId = ref('');
@@ -42,6 +54,7 @@ export function useSalePriceList(draft: SaleDraft) {
 
   return proxyRefs({
     options,
+    reload,
     overrideId,
     list,
     /** What the core is asked for; it finds the customer's own list by itself. */

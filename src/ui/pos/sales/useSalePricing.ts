@@ -1,4 +1,4 @@
-import { computed, onUnmounted, proxyRefs, ref, watch } from 'vue';
+import { computed, onUnmounted, proxyRefs, type Ref, ref, watch } from 'vue';
 import { pathToRoot } from '../../../core/domain/catalogue/categories';
 import {
   type ProductToAdd,
@@ -12,6 +12,7 @@ import { lineOffer } from '../../../core/domain/sales/cart-pricing';
 import { resolveLinePrice } from '../../../core/domain/sales/line-price';
 import { keptUnits } from '../../../core/domain/sales/line-quantities';
 import { quotedPricesOf } from '../../../core/domain/sales/quoted-prices';
+import type { PromotionReadModel } from '../../../core/types/promotions';
 import { useCatalogue } from '../../composables/useCatalogue';
 import { useMoney } from '../../composables/useMoney';
 import { useTenantConfig } from '../../composables/useTenantConfig';
@@ -24,18 +25,23 @@ import type { SalePriceList } from './useSalePriceList';
 
 const MINUTE = 60_000;
 
-/** The time by which promotions are judged. It moves as the minute does, because so do the hours of a promotion. */
-function usePromotionClock() {
-  const now = ref(new Date().toISOString());
+/**
+ * The time by which promotions are judged. It moves as the minute does, because so do the hours of a promotion, and in the
+ * moment in which one begins or ends.
+ */
+function usePromotionClock(promotions: Readonly<Ref<readonly PromotionReadModel[]>>) {
+  const now = ref('');
   let timer: ReturnType<typeof setTimeout>;
-  const wait = () => {
-    timer = setTimeout(tick, MINUTE - (Date.now() % MINUTE));
-  };
   function tick() {
-    now.value = new Date().toISOString();
-    wait();
+    const moment = Date.now();
+    now.value = new Date(moment).toISOString();
+    const turns = promotions.value
+      .flatMap(({ startsAt, endsAt }) => [Date.parse(startsAt), Date.parse(endsAt) + 1])
+      .filter((turn) => turn > moment);
+    clearTimeout(timer);
+    timer = setTimeout(tick, Math.min(MINUTE - (moment % MINUTE), ...turns.map((turn) => turn - moment)));
   }
-  wait();
+  watch(promotions, tick, { immediate: true });
   onUnmounted(() => clearTimeout(timer));
   return now;
 }
@@ -46,13 +52,10 @@ function usePromotionClock() {
  */
 export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
   const { productsById, categoriesById } = useCatalogue();
-  const { promotions, locationId } = usePriceData();
+  const { promotions, locationId, reload } = usePriceData();
   const { config } = useTenantConfig();
   const { sym } = useMoney();
-  const now = usePromotionClock();
-  watch(promotions, () => {
-    now.value = new Date().toISOString();
-  });
+  const now = usePromotionClock(promotions);
 
   const terms = computed<CartTerms>(() => ({
     products: productsById.value,
@@ -130,6 +133,9 @@ export function useSalePricing(draft: SaleDraft, priceList: SalePriceList) {
     rows: computed(() => priced.value.rows),
     total: computed(() => priced.value.total),
     before: computed(() => priced.value.before),
+
+    /** Reads again all that the core may know better. */
+    catchUp: () => Promise.all([reload(), priceList.reload()]),
 
     /** What the system charges for any lines under the terms of this sale. */
     systemPrices: (lines: Cart) => systemPrices(terms.value, lines).lines,

@@ -4,6 +4,7 @@ import { recordCustomerPayment } from '../../../../core/use-cases/accounts/recei
 import {
   createCustomer,
   deactivateCustomer,
+  getCustomer,
   listCustomers,
   updateCustomer,
 } from '../../../../core/use-cases/documents/customers';
@@ -16,6 +17,7 @@ const DEBTS_REST_ON = ['customer', 'sale', 'sale_return', 'tenant'] as const;
 
 export const customers = (service: CoreService): Asynchronous<CustomersOperations> => ({
   listCustomers: tenantQuery(service, listCustomers),
+  getCustomer: tenantQuery(service, getCustomer),
   createCustomer: command(service, createCustomer),
   updateCustomer: command(service, updateCustomer),
   deactivateCustomer: silent(idCommand(service, 'customerId', deactivateCustomer)),

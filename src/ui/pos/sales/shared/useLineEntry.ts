@@ -1,4 +1,4 @@
-import { computed, proxyRefs, reactive, toRef, toRefs, watch } from 'vue';
+import { computed, proxyRefs, reactive, toRef, type WritableComputedRef, watch } from 'vue';
 import { roundMoney, roundQuantity, roundTo } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
 import { useWaitingProduct } from '../../../composables/waiting-product';
@@ -52,6 +52,16 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
     serials: '',
   });
   const typed = reactive(untouched());
+  /** Somebody has said how many, in what presentation or at what price; a typed 1 says so too. */
+  let isTyped = false;
+  const byHand = <Key extends keyof Typed>(key: Key): WritableComputedRef<Typed[Key]> =>
+    computed({
+      get: () => typed[key],
+      set(said) {
+        typed[key] = said;
+        isTyped = true;
+      },
+    });
 
   const bySerial = computed(() => product.value !== undefined && isSoldBySerial(product.value));
   const presentation = computed(() => product.value?.presentations[typed.presIndex] ?? product.value?.presentations[0]);
@@ -89,6 +99,7 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
   function open(chosen: ProductReadModel, ofQuantity?: number, presIndex?: number) {
     waiting.open(chosen);
     Object.assign(typed, untouched(ofQuantity, bySerial.value ? 0 : presIndex));
+    isTyped = false;
     if (bySerial.value) void serialStock.cargar(chosen.productId);
   }
 
@@ -114,7 +125,12 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
   }
 
   return proxyRefs({
-    ...toRefs(typed),
+    presIndex: byHand('presIndex'),
+    quantity: byHand('quantity'),
+    byAmount: byHand('byAmount'),
+    amount: byHand('amount'),
+    price: byHand('price'),
+    serials: byHand('serials'),
     product,
     presentation,
     bySerial,
@@ -130,6 +146,7 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
       get: () => typed.price ?? (offer.value.price > 0 ? String(offer.value.price) : ''),
       set: (text) => {
         typed.price = text;
+        isTyped = true;
       },
     }),
 
@@ -139,11 +156,7 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
     /** True when nothing waits any more: the cart is complete. */
     confirm: waiting.confirm,
     scan: waiting.scan,
-    /** Somebody has said how many, or at what price. */
-    isTyped: () => {
-      const { quantity: many, amount, price, serials } = typed;
-      return many !== '1' || [amount, price, serials].some(Boolean);
-    },
+    isTyped: () => isTyped,
 
     stepQuantity(direction: 1 | -1) {
       const steps = Math.round((quantity.value + direction * step.value) / step.value);

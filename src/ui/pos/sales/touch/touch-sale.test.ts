@@ -237,6 +237,26 @@ describe('the scanner', () => {
     ]);
   });
 
+  it('is followed by no charge of a tile that was merely touched: it is added or closed first', async () => {
+    const { sale, form, pick, lines } = await open();
+    await pick('galletas');
+    form.entry.confirm();
+    await pick('gaseosa');
+    expect([form.finish(), sale.error, lines().length]).toEqual([
+      false,
+      '«gaseosa» no está en la venta: agrégalo o ciérralo.',
+      1,
+    ]);
+    form.entry.close();
+    expect([form.finish(), sale.error]).toEqual([true, '']);
+    // A typed 1 and a chosen presentation say that it is taken.
+    await pick('gaseosa', { quantity: '1' });
+    expect([form.finish(), lines().length]).toEqual([true, 2]);
+    await pick('gaseosa');
+    form.entry.presIndex = 1;
+    expect([form.finish(), lines().length]).toEqual([true, 3]);
+  });
+
   it('sells a device by its serial number, once', async () => {
     const { sale, scan } = await open();
     await scan('sn1');

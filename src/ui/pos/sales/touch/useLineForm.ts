@@ -18,12 +18,14 @@ export function useLineForm(sale: SaleTab) {
   const entry = useLineEntry(sale, WORDS, (lines) => addToCart(sale, lines));
   const { sym } = useMoney();
   let wasScanned = false;
+  /** Not of a tile that was merely touched, maybe by mistake. */
+  const isTaken = () => wasScanned || entry.isTyped();
 
   return proxyRefs({
     entry,
     /** A tile touched by mistake gives way to the next. What was scanned, or typed into, is added first. */
     pick(product: ProductReadModel, presIndex?: number) {
-      if ((wasScanned || entry.isTyped()) && !entry.confirm()) return;
+      if (isTaken() && !entry.confirm()) return;
       wasScanned = false;
       entry.open(product, 1, presIndex);
     },
@@ -33,6 +35,13 @@ export function useLineForm(sale: SaleTab) {
       wasScanned = true;
       entry.open(product, 1, presIndex);
       return true;
+    },
+    /** True when the ticket holds all that the customer takes, neither more nor less. */
+    finish() {
+      const { product } = entry;
+      if (!product || isTaken()) return entry.confirm();
+      sale.error = `«${product.name}» no está en la venta: agrégalo o ciérralo.`;
+      return false;
     },
     /** Why the price is what it is. */
     notes: computed(() => {
