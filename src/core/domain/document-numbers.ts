@@ -140,8 +140,10 @@ export function assertEmissionPointsValid(points: readonly EmissionPoint[]) {
 /** The customer's page of a document stands beside its PDF. */
 const publicPageOf = (pdfUrl: string) => pdfUrl.replace(/\/api\/publico\/([^/]+)\/pdf$/, '/c/$1');
 
-export function fiscalParaElRecibo(fiscal: FiscalDocument | null | undefined): ReceiptFiscal | undefined {
-  if (!fiscal) return undefined;
+export const fiscalParaElRecibo = (fiscal: FiscalDocument | null | undefined) =>
+  fiscal ? fiscalOfReceipt(fiscal) : undefined;
+
+export function fiscalOfReceipt(fiscal: FiscalDocument): ReceiptFiscal {
   const { tipo, serie, numero, status, emittedAt, note, externalId, baja, ncReversion, pdfUrl } = fiscal;
   return {
     tipo,

@@ -1,7 +1,7 @@
 import type { DeliveryLocation } from './customers';
 import type { CreditInstallment, ReceiptFiscal, SaleDetraction } from './fiscal';
 import type { PurchaseItem, PurchaseStatus } from './purchases';
-import type { SaleReturnReadModel } from './returns';
+import type { ReceiptCreditNote, SaleReturnReadModel } from './returns';
 import type { DeliveryStatus, PaymentPart, SaleLine, SaleStatus, SaleTotals } from './sales';
 import type { TransferLine, TransferStatus } from './transfers';
 
@@ -136,7 +136,7 @@ export interface ReceiptReturn
   refundMethod?: string;
   refundAmount: number;
   aplicadoAVenta?: SaleLink;
-  fiscal?: ReceiptFiscal;
+  creditNotes: ReceiptCreditNote[];
   items: { name: string; unitCode: string; quantity: number; credit: number }[];
 }
 

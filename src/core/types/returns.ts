@@ -1,6 +1,6 @@
 import type { CommandBase } from './actor';
 import type { MethodAmount } from './cash';
-import type { FiscalDocument } from './fiscal';
+import type { FiscalDocument, ReceiptFiscal } from './fiscal';
 import type { TrackingMode } from './products';
 import type { SaleTotals } from './sales';
 
@@ -39,6 +39,21 @@ export interface SaleReturnLine {
   capas?: CapaDevuelta[];
 }
 
+/** What one credit note gives back, and of which of the sale's documents. */
+export interface CreditedDocument extends Pick<FiscalDocument, 'tipo' | 'serie' | 'numero'> {
+  amount: number;
+}
+
+/** A credit note as the receipt of its return shows it. */
+export interface ReceiptCreditNote {
+  fiscal: ReceiptFiscal;
+  /** Absent: the sale's own document. */
+  credits?: CreditedDocument;
+  base: number;
+  igv: number;
+  total: number;
+}
+
 /** The credit note of goods that a customer brought back. */
 export interface SaleReturnReadModel {
   tenantId: string;
@@ -62,6 +77,10 @@ export interface SaleReturnReadModel {
   restockCost: number;
   documentNumber: string;
   fiscal?: FiscalDocument;
+  /** What `fiscal` gives back; absent: the whole credit, of the sale's own document. */
+  credits?: CreditedDocument;
+  /** Of a layaway, whose advances have documents of their own. */
+  furtherNotes?: { fiscal: FiscalDocument; credits: CreditedDocument }[];
   storeCreditVoucher?: string;
   /** The sale that this return's store credit paid at once. */
   aplicadoAVenta?: string;

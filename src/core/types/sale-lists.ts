@@ -1,7 +1,7 @@
 import type { MethodAmount } from './cash';
-import type { FiscalDocument, ReceiptFiscal } from './fiscal';
+import type { FiscalDocument } from './fiscal';
 import type { SaleLink } from './receipts';
-import type { SaleReturnLine, SaleReturnReadModel } from './returns';
+import type { ReceiptCreditNote, SaleReturnLine, SaleReturnReadModel } from './returns';
 import type { SaleReadModel } from './sales';
 
 /** Calendar days of the shop ("YYYY-MM-DD"), both included. */
@@ -98,7 +98,8 @@ export interface SaleReturnListRow
   refunds?: MethodAmount[];
   /** The sale that this return's credit paid at once. */
   aplicadoAVenta?: SaleLink;
-  fiscal?: ReceiptFiscal;
+  /** Electronic ones. More than one where a layaway's advances have documents of their own. */
+  creditNotes: ReceiptCreditNote[];
   customerName?: string;
   customerDoc?: string;
   items: SaleReturnListItem[];

@@ -11,6 +11,7 @@ import type { SaleReadModel } from '../../types/sales';
 import { within } from '../calendar';
 import { formatFiscalNumber, isInForce } from '../document-numbers';
 import { advanceAmounts, amountsAfterAdvances } from '../documents/advances';
+import { creditNotesOf } from '../documents/credit-notes';
 import { roundMoney } from '../rounding';
 import { documentsOf } from '../sales/charged-twice';
 import { newestFirst } from '../text';
@@ -51,15 +52,13 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
     });
   }
   if (status === 'open') return rows;
+  const amounts = amountsAfterAdvances(totals, invoiced);
 
   if (!fiscal) {
     if (status === 'voided') return rows;
-    const { subtotal, taxTotal, total } = totals;
     const tipo = sale.fiscalOptOut ? 'sin_comprobante' : 'sin_numero';
-    const amounts = { base: roundMoney(subtotal), igv: roundMoney(taxTotal), total: roundMoney(total) };
     return [...rows, { ...common, ...amounts, fecha: createdAt, tipo, numero: '', numeroInterno, suma: true }];
   }
-  const amounts = amountsAfterAdvances(totals, invoiced);
   for (const document of documentsOf(sale)) {
     const emittedAt = document.emittedAt || createdAt;
     const tipo = saleDocumentKind(document);
@@ -72,24 +71,17 @@ function documentsOfSale(sale: SaleReadModel): ComprobanteRow[] {
   return rows;
 }
 
-function creditNoteOf(saleReturn: SaleReturnReadModel, sale: SaleReadModel | undefined): ComprobanteRow[] {
-  const { returnId, originalSaleId, createdAt, totals, fiscal, documentNumber } = saleReturn;
-  if (!fiscal) return [];
-  return [
-    {
-      ...customerOf(sale),
-      ...documentFields(fiscal),
-      fecha: fiscal.emittedAt || createdAt,
-      tipo: 'nota_credito',
-      numeroInterno: documentNumber,
-      base: roundMoney(totals.subtotal),
-      igv: roundMoney(totals.taxTotal),
-      total: roundMoney(totals.total),
-      saleId: originalSaleId,
-      returnId,
-    },
-  ];
-}
+const rowsOfReturn = (saleReturn: SaleReturnReadModel, sale: SaleReadModel | undefined): ComprobanteRow[] =>
+  creditNotesOf(saleReturn).map(({ fiscal, base, igv, total }) => ({
+    ...customerOf(sale),
+    ...documentFields(fiscal),
+    fecha: fiscal.emittedAt || saleReturn.createdAt,
+    tipo: 'nota_credito',
+    numeroInterno: saleReturn.documentNumber,
+    ...{ base, igv, total },
+    saleId: saleReturn.originalSaleId,
+    returnId: saleReturn.returnId,
+  }));
 
 /** As many as a window takes over at once: a busy shop's month. The sums count all. */
 const MOST_LISTED = 50_000;
@@ -132,7 +124,7 @@ export function computeComprobantesReport(
     addReturns(returns: readonly SaleReturnReadModel[], originals: readonly SaleReadModel[]) {
       const saleById = new Map(originals.map((sale) => [sale.saleId, sale]));
       for (const made of returns)
-        if (isChosen(made)) creditNoteOf(made, saleById.get(made.originalSaleId)).forEach(add);
+        if (isChosen(made)) rowsOfReturn(made, saleById.get(made.originalSaleId)).forEach(add);
     },
 
     result(): ComprobantesReport {

@@ -18,8 +18,8 @@ interface Documents<Document = FiscalDocument> {
 export const documentsOf = <Document>({ fiscal, otherFiscal = [] }: Documents<Document>): Document[] =>
   fiscal ? [fiscal, ...otherFiscal] : [...otherFiscal];
 
-const sameNumber = (one: FiscalDocument) => (other: FiscalDocument) =>
-  formatFiscalNumber(one) === formatFiscalNumber(other);
+type Numbered = Pick<FiscalDocument, 'serie' | 'numero'>;
+export const sameNumber = (one: Numbered) => (other: Numbered) => formatFiscalNumber(one) === formatFiscalNumber(other);
 
 /** The invoicing service answers once; a till that hasn't heard it still tells that the document waits. */
 export const keepAnswer = (known: FiscalDocument | undefined, told: FiscalDocument | undefined) =>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { aSale } from '../../testing/records';
+import { aSale, aSaleReturn } from '../../testing/records';
 import { createTestShop } from '../../testing/shop';
 import { listarDetracciones, registrarDepositoDetraccion } from './detracciones';
 
@@ -18,6 +18,9 @@ it('lists the facturas with detracción and the receipt of their deposit', async
   await saveSale(aSale('plain'));
   await saveSale(aSale('old', { detraction, createdAt: '2026-01-01', orderNumber: 'PV-1', documentNumber: 'V-1' }));
   await saveSale(aSale('void', { detraction, status: 'voided' }));
+  await saveSale(aSale('returned', { detraction }));
+  const totals = { subtotal: 2, taxTotal: 0, total: 2 };
+  await shop.readModelStore.saveSaleReturn(aSaleReturn('back', { originalSaleId: 'returned', totals }));
   const fiscal = { tipo: 'factura', serie: 'F001', numero: '12', status: 'pending', emittedAt: '' } as const;
   const customerSnapshot = { name: 'Sur SAC', docNumber: '20123456789' };
   await saveSale(aSale('new', { detraction, createdAt: '2026-01-09', fiscal, customerSnapshot }));

@@ -3,6 +3,7 @@ import { formatFiscalNumber } from '../../domain/document-numbers';
 import { normalizarDepositoDetraccion } from '../../domain/documents/detraccion';
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole } from '../../domain/roles';
+import { sumMoney } from '../../domain/rounding';
 import type { CoreContext } from '../../types/context';
 import type { DepositoDetraccion, DetraccionRow } from '../../types/fiscal';
 import type { RegistrarDepositoDetraccionCommand } from '../../types/sale-commands';
@@ -29,12 +30,18 @@ export function registrarDepositoDetraccion(core: CoreContext, command: Registra
   });
 }
 
-/** Every factura with detracción, the newest first. */
+/** Every factura with detracción that stands, the newest first. */
 export async function listarDetracciones(core: CoreContext, tenantId: string): Promise<DetraccionRow[]> {
-  const sales = await core.readModelStore.listSalesWithDetraction(tenantId);
+  const store = core.readModelStore;
+  const sales = await store.listSalesWithDetraction(tenantId);
+  const undone = new Set<string>();
+  for (const { saleId, totals } of sales) {
+    const returns = await store.listSaleReturnsByOriginalSale(tenantId, saleId);
+    if (sumMoney(returns.map((made) => made.totals.total)) >= totals.total) undone.add(saleId);
+  }
   return sales.flatMap(
     ({ saleId, status, createdAt, fiscal, documentNumber, orderNumber, customerSnapshot, totals, detraction }) =>
-      detraction && status !== 'voided'
+      detraction && status !== 'voided' && !undone.has(saleId)
         ? {
             saleId,
             fecha: createdAt,

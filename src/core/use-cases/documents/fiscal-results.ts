@@ -1,3 +1,4 @@
+import { withCreditNote } from '../../domain/documents/credit-notes';
 import { DomainError } from '../../domain/domain-error';
 import { requireMinimumRole, requireSell } from '../../domain/roles';
 import { documentsOf, withFiscal } from '../../domain/sales/charged-twice';
@@ -45,7 +46,7 @@ export function recordReturnFiscalDocument(core: CoreContext, command: RecordRet
     assertNumbered(fiscal);
     const found = await core.readModelStore.getSaleReturnById(returnId);
     if (!found) throw new DomainError('No se encontró la devolución.');
-    const invoiced = { ...ownRecord(found, actor, 'Esa devolución es de otro negocio.'), fiscal };
+    const invoiced = withCreditNote(ownRecord(found, actor, 'Esa devolución es de otro negocio.'), fiscal);
     const event = newEvent(core, command, {
       aggregateId: returnId,
       aggregateType: 'sale_return',

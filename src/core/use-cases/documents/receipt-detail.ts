@@ -1,5 +1,6 @@
 import { fiscalParaElRecibo, formatFiscalNumber } from '../../domain/document-numbers';
 import { fechaDePagoHeredada } from '../../domain/documents/advances';
+import { notesForReceipt } from '../../domain/documents/credit-notes';
 import { returnedByLine } from '../../domain/documents/sale-returns';
 import { almacenDeLinea, almacenesDeCompra } from '../../domain/purchasing/purchases';
 import { roundMoney, roundQuantity } from '../../domain/rounding';
@@ -220,7 +221,7 @@ async function returnOf(core: CoreContext, saleReturn: SaleReturnReadModel): Pro
     ...(restockingFee !== undefined && { restockingFee }),
     storeCreditVoucher,
     ...(saleReturn.aplicadoAVenta && { aplicadoAVenta: await linkTo(core, saleReturn.aplicadoAVenta) }),
-    fiscal: fiscalParaElRecibo(saleReturn.fiscal),
+    creditNotes: notesForReceipt(saleReturn),
     items: saleReturn.items.map(({ name, unitCode, quantity, lineTotal }) => ({
       name,
       unitCode,

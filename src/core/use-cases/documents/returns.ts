@@ -1,4 +1,5 @@
 import { returnReference } from '../../domain/cash/cash-ledger';
+import { documentsToCredit } from '../../domain/documents/credit-notes';
 import { NO_SHIFT_TO_REFUND_FROM, refundsOfShift } from '../../domain/documents/refund-split';
 import { motivoDelDocumento, refundsOf, tooLateToReturn, tooMuchToReturn } from '../../domain/documents/sale-returns';
 import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
@@ -12,7 +13,8 @@ import type { Actor } from '../../types/actor';
 import type { MethodAmount } from '../../types/cash';
 import type { CoreContext } from '../../types/context';
 import type { DomainEvent } from '../../types/events';
-import type { DevolverVentaCommand, SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
+import type { AssignedFiscalNumber } from '../../types/fiscal';
+import type { CreditedDocument, DevolverVentaCommand, SaleReturnLine, SaleReturnReadModel } from '../../types/returns';
 import type { SaleReadModel } from '../../types/sales';
 import type { TenantConfig } from '../../types/tenant-config';
 import { buildCashMovement } from '../cash/cash-movements';
@@ -54,7 +56,7 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
     const creditKept = refunds.find(({ methodCode }) => methodCode === STORE_CREDIT_METHOD)?.amount ?? 0;
     const storeCreditVoucher = creditKept > 0 && !sale.customerId ? generateVoucherCode(core) : undefined;
     const number = await emitDocumentNumber(core, tenantId, 'return', terminalSeries);
-    const numbered = await asignarNumeroNotaCredito(core, tenantId, terminalId, sale.fiscal);
+    const [numbered, ...further] = await numberedNotes(core, command, sale, totals.total);
     const reasonCode = motivoDelDocumento(items);
     const saleReturn: SaleReturnReadModel = {
       tenantId,
@@ -73,6 +75,8 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
       restockCost,
       documentNumber: number.number,
       ...(numbered && { fiscal: numbered.fiscal }),
+      ...(numbered && sale.advances?.some(({ fiscal }) => fiscal) && { credits: numbered.credits }),
+      ...(further.length > 0 && { furtherNotes: further.map(({ fiscal, credits }) => ({ fiscal, credits })) }),
       ...(storeCreditVoucher && { storeCreditVoucher }),
       ...(command.aplicadoAVenta && { aplicadoAVenta: command.aplicadoAVenta }),
     };
@@ -114,6 +118,23 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
     await coverWaitingSales(core, command, sale.locationId, entries);
     return saleReturn;
   });
+}
+
+/** Each of the sale's documents that the return changes gets a credit note of its own. */
+async function numberedNotes(
+  core: CoreContext,
+  { actor: { tenantId }, terminalId }: DevolverVentaCommand,
+  sale: SaleReadModel,
+  total: number,
+) {
+  const earlier = await core.readModelStore.listSaleReturnsByOriginalSale(tenantId, sale.saleId);
+  const notes: (AssignedFiscalNumber & { credits: CreditedDocument })[] = [];
+  for (const { document, amount } of documentsToCredit(sale, earlier, total)) {
+    const numbered = await asignarNumeroNotaCredito(core, tenantId, terminalId, document);
+    const { tipo, serie, numero } = document;
+    if (numbered) notes.push({ ...numbered, credits: { tipo, serie, numero, amount } });
+  }
+  return notes;
 }
 
 function assertFor(actor: Actor, refusal: string | undefined) {

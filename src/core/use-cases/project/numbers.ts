@@ -22,5 +22,5 @@ export async function observeNumber(
 export const observeFiscalNumber = (
   readModelStore: ReadModelStore,
   tenantId: string,
-  fiscal: FiscalDocument | undefined,
+  fiscal: Pick<FiscalDocument, 'tipo' | 'serie' | 'numero'> | undefined,
 ) => observarNumeroFiscal({ readModelStore }, tenantId, fiscal);

@@ -1,3 +1,4 @@
+import { creditNotesOf, withCreditNote } from '../../domain/documents/credit-notes';
 import type { SaleReturnReadModel } from '../../types/returns';
 import { observeFiscalNumber, observeNumber } from './numbers';
 import { changes, type Projection, type Shelf, savesMember } from './projection';
@@ -6,7 +7,9 @@ const shelf: Shelf<SaleReturnReadModel> = {
   id: 'returnId',
   find: (store, id) => store.getSaleReturnById(id),
   async save(store, saleReturn) {
-    await observeFiscalNumber(store, saleReturn.tenantId, saleReturn.fiscal);
+    for (const { fiscal } of creditNotesOf(saleReturn)) {
+      await observeFiscalNumber(store, saleReturn.tenantId, fiscal);
+    }
     await store.saveSaleReturn(saleReturn);
   },
 };
@@ -29,5 +32,5 @@ export const saleReturn: Projection<'sale_return'> = {
       await shelf.save(store, created);
     },
   ),
-  SaleReturnInvoiced: changes(shelf, { fiscal: 'record' }, (known, { fiscal }) => ({ ...known, fiscal })),
+  SaleReturnInvoiced: changes(shelf, { fiscal: 'record' }, (known, { fiscal }) => withCreditNote(known, fiscal)),
 };

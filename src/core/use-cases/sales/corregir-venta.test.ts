@@ -36,7 +36,7 @@ it('charges only the difference of a dearer exchange', async () => {
     pago: { methodCode: 'cash', amount: 15 },
   };
   const { devolucion, ventaNueva } = await correct(request);
-  expect(ventaNueva).toMatchObject({ status: 'paid', totals: { total: 65 }, fiscalOptOut: true });
+  expect(ventaNueva).toMatchObject({ status: 'paid', totals: { total: 65 } });
   expect(ventaNueva?.payments).toMatchObject([
     {
       methodCode: 'mixed',
@@ -56,6 +56,13 @@ it('charges only the difference of a dearer exchange', async () => {
   const after = await shopState(shop);
   expect((await correct(request)).ventaNueva?.saleId).toBe(ventaNueva?.saleId);
   expect(await shopState(shop)).toEqual(after);
+});
+
+it('goes without a comprobante only where the corrected sale did: its number may still be on its way', async () => {
+  const agregar = [units('sartén', 5)];
+  expect((await correct({ agregar })).ventaNueva?.fiscalOptOut).toBeUndefined();
+  sale = await sell(shop, [units('olla', 5)], {}, { sinComprobante: true });
+  expect((await correct({ agregar })).ventaNueva?.fiscalOptOut).toBe(true);
 });
 
 it('gives its first answer when it is sent again, whatever the shift and the cents left say by then', async () => {

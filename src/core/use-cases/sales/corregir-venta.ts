@@ -77,7 +77,8 @@ export function corregirVenta(core: CoreContext, command: CorregirVentaCommand):
       operationId: stepOperationId(command, 'cobro'),
       saleId: opened.saleId,
       payment: paymentOfCorrection(sale, total, applied, paymentMethods, pago, devolucion?.storeCreditVoucher),
-      ...(!sale.fiscal && { sinComprobante: true }),
+      // Where the biller gives the numbers, the corrected one's may still be on its way.
+      ...(sale.fiscalOptOut && { sinComprobante: true }),
     });
     // Where sales may be paid in parts, too little money would leave a layaway behind.
     if (ventaNueva.status !== 'paid') throw new DomainError('El pago no cubre lo que se agrega a la venta.');

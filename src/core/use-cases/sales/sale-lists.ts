@@ -1,5 +1,6 @@
 import { addDays, zonedDayStartUtc } from '../../domain/calendar';
-import { fiscalParaElRecibo, formatFiscalNumber } from '../../domain/document-numbers';
+import { formatFiscalNumber } from '../../domain/document-numbers';
+import { notesForReceipt } from '../../domain/documents/credit-notes';
 import { damagedCostOf } from '../../domain/reports/returns-report';
 import { roundMoney } from '../../domain/rounding';
 import { isPendingDelivery } from '../../domain/sales/sale-model';
@@ -156,7 +157,7 @@ export async function listReturns(
         ...(aplicadoAVenta && {
           aplicadoAVenta: { saleId: aplicadoAVenta, documentNumber: paid?.documentNumber },
         }),
-        fiscal: fiscalParaElRecibo(made.fiscal),
+        creditNotes: notesForReceipt(made),
         customerName: sale?.customerSnapshot?.name,
         customerDoc: sale?.customerSnapshot?.docNumber,
         items: made.items.map((line) => ({

@@ -86,6 +86,8 @@ export const saleReturns = recordTable<SaleReturnReadModel>(
     reasonCode: 'text',
     documentNumber: 'text',
     fiscal: { kind: 'json', jsonNull: true },
+    credits: 'json',
+    furtherNotes: 'json',
   },
   {
     packed: [

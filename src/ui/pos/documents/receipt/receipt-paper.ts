@@ -59,12 +59,13 @@ export async function salePaper(
 ): Promise<ReceiptPrintDoc> {
   const { customerName, customerDoc, voided } = sale;
   const fiscal = fiscalPaperOf(sale);
+  const amounts = amountsOf(pos, sale, change);
   const codes =
     fiscal &&
     (await fiscalCodes(pos, {
       ...fiscal,
-      igv: sale.taxTotal,
-      total: sale.total,
+      igv: amounts.taxTotal,
+      total: amounts.total,
       // A layaway is numbered when it is paid, weeks after the sale was written.
       fechaISO: fiscal.emittedAt || sale.date,
       docCliente: customerDoc,
@@ -93,7 +94,7 @@ export async function salePaper(
       },
     }),
     lines: sale.lines,
-    ...amountsOf(pos, sale, change),
+    ...amounts,
     ...avisosDeFactura({ ...sale, creditInstallments: cuotas }, sale.total, currencySymbol()),
   };
 }

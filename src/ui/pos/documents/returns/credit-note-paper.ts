@@ -1,5 +1,7 @@
 import { formatFiscalNumber } from '../../../../core/domain/document-numbers';
+import { roundMoney } from '../../../../core/domain/rounding';
 import type { ReceiptFiscal } from '../../../../core/types/fiscal';
+import type { ReceiptCreditNote } from '../../../../core/types/returns';
 import type { SaleReturnListRow } from '../../../../core/types/sale-lists';
 import { letterhead } from '../../../print/letterhead';
 import { fiscalCodes } from '../../../print/qr-sunat';
@@ -16,13 +18,28 @@ interface CreditNotePaperOptions {
   voucher?: { code: string; balance?: number };
 }
 
-/** What a credit note says on paper. Its base and tax are the stored ones: paper doesn't reckon. */
-export async function creditNotePaper(
+/** A paper for each credit note of a return; without an electronic one it has an internal note. */
+export const creditNotePapers = (
+  pos: ReturnType<typeof usePos>,
+  row: SaleReturnListRow,
+  options: CreditNotePaperOptions,
+): Promise<ReceiptPrintDoc[]> =>
+  Promise.all(
+    row.creditNotes.length > 0
+      ? row.creditNotes.map((note) => creditNotePaper(pos, row, options, note))
+      : [creditNotePaper(pos, row, options)],
+  );
+
+async function creditNotePaper(
   pos: ReturnType<typeof usePos>,
   row: SaleReturnListRow,
   { logo, original, labelOf, voucher }: CreditNotePaperOptions,
+  note?: ReceiptCreditNote,
 ): Promise<ReceiptPrintDoc> {
-  const { documentNumber, fiscal, customerName, customerDoc, subtotal, taxTotal, total } = row;
+  const { documentNumber, customerName, customerDoc } = row;
+  const { fiscal, credits = original } = note ?? {};
+  const total = note?.total ?? row.total;
+  const taxTotal = note?.igv ?? row.taxTotal;
   const fee = feeOf(row);
   const head = await letterhead(pos, { logo });
   const codes =
@@ -42,8 +59,8 @@ export async function creditNotePaper(
     ...(fiscal ? { fiscal, fiscalQrSvg: codes?.fiscalQrSvg } : { docTitle: 'NOTA DE CRÉDITO INTERNA' }),
     ...(customerName && { cliente: { nombre: customerName, doc: customerDoc } }),
     modifica: {
-      ...(original
-        ? { tipo: original.tipo === 'factura' ? 'Factura' : 'Boleta', numero: formatFiscalNumber(original) }
+      ...(credits
+        ? { tipo: credits.tipo === 'factura' ? 'Factura' : 'Boleta', numero: formatFiscalNumber(credits) }
         : { tipo: 'Venta', numero: row.saleNumber }),
       motivo: reasonOf(row),
     },
@@ -54,12 +71,19 @@ export async function creditNotePaper(
       unitPrice,
       lineTotal: credit,
     })),
+    // What the sale's other documents said has a note of its own.
+    ...(total < row.total && {
+      previos: [
+        { label: 'Total de la devolución', value: moneyText(head.sym, row.total) },
+        { label: 'En otros comprobantes', value: `− ${moneyText(head.sym, roundMoney(row.total - total))}` },
+      ],
+    }),
     payments: [
       ...refundsOfRow(row).map(({ methodCode, amount }) => ({ label: `Reembolso ${labelOf(methodCode)}`, amount })),
       // Without it the customer wonders where the rest of the credit went.
       ...(fee > 0 ? [{ label: 'Cargo por reposición', amount: fee }] : []),
     ],
-    subtotal,
+    subtotal: note?.base ?? row.subtotal,
     taxTotal,
     total,
     ...(voucher && {

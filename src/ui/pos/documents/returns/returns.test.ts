@@ -198,6 +198,7 @@ test('an evening sale is found under the day that its row shows', () => {
     refundAmount: 8,
     refundMethod: 'cash',
     customerName: 'Rosa',
+    creditNotes: [],
     items: [],
   };
   const matches = (filter: object) =>

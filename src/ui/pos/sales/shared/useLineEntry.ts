@@ -24,6 +24,11 @@ interface Typed {
   serials: string;
 }
 
+/** The sale step of goods that are sold in any quantity. */
+const ANY_QUANTITY = 0.01;
+/** As a scale shows it. */
+const WEIGHT_DECIMALS = 3;
+
 const isMultiple = (quantity: number, step: number) => Math.abs(quantity / step - Math.round(quantity / step)) < 1e-9;
 
 /** "descuento de 10.0 % sobre 10.00", for a price below the one that it is compared with. */
@@ -67,6 +72,7 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
   const presentation = computed(() => product.value?.presentations[typed.presIndex] ?? product.value?.presentations[0]);
   const inBaseUnit = computed(() => presentation.value?.unitCode === product.value?.baseUnitCode);
   const step = computed(() => (inBaseUnit.value && product.value?.saleQuantityStep) || 1);
+  const finest = computed(() => (step.value === ANY_QUANTITY ? 10 ** -WEIGHT_DECIMALS : step.value));
   /** Goods sold loose: the customer may ask for "two soles of rice". */
   const weighable = computed(() => step.value < 1 && !bySerial.value);
   watch(
@@ -86,7 +92,9 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
     return line ? pricing.offerOf(line) : { basePrice: 0, price: 0, discount: 0 };
   });
   const unitPrice = computed(() => (typed.price === undefined ? offer.value.price : amountIn(typed.price)));
-  const weight = computed(() => (unitPrice.value > 0 ? roundTo(amountIn(typed.amount) / unitPrice.value, 3) : 0));
+  const weight = computed(() =>
+    unitPrice.value > 0 ? roundTo(amountIn(typed.amount) / unitPrice.value, WEIGHT_DECIMALS) : 0,
+  );
   const serialList = computed(() => splitSerials(typed.serials));
   const subtotal = computed(() => {
     if (typed.byAmount) return roundMoney(amountIn(typed.amount));
@@ -111,8 +119,10 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
       return weight.value > 0 ? '' : 'El monto es muy bajo para el precio.';
     }
     if (!(quantity.value > 0)) return words.none;
-    if (isMultiple(quantity.value, step.value)) return '';
-    return inBaseUnit.value ? words.notMultiple(step.value, chosen) : 'Esta presentación se vende en unidades enteras.';
+    if (isMultiple(quantity.value, finest.value)) return '';
+    return inBaseUnit.value
+      ? words.notMultiple(finest.value, chosen)
+      : 'Esta presentación se vende en unidades enteras.';
   }
 
   function linesOf(chosen: ProductReadModel): CartLine[] {

@@ -42,6 +42,7 @@ const sold = (unitCode: string, salePrice: number): [ProductPresentation, Produc
   packOf12,
 ];
 await stockProduct(shop, 'arroz', 0, { baseUnitCode: 'kg', saleQuantityStep: 0.25, presentations: sold('kg', 8) });
+await stockProduct(shop, 'queso', 0, { baseUnitCode: 'kg', saleQuantityStep: 0.01, presentations: sold('kg', 28.9) });
 await stockProduct(shop, 'gaseosa', 0, {
   gtin: SODA,
   presentations: [
@@ -104,6 +105,7 @@ beforeEach(async () => {
 describe('the line form', () => {
   it.each([
     ['arroz', 0, { quantity: '1.3' }, 'La cantidad debe ser múltiplo de 0.25 Kilogramo.'],
+    ['queso', 0, { quantity: '0.3455' }, 'La cantidad debe ser múltiplo de 0.001 Kilogramo.'],
     ['arroz', 1, { quantity: '1.5' }, 'Esta presentación se vende en unidades enteras.'],
     ['arroz', 0, { quantity: '' }, 'Cantidad inválida.'],
     ['arroz', 0, { byAmount: true }, 'Ingresa un monto mayor a cero.'],
@@ -133,6 +135,17 @@ describe('the line form', () => {
       ['celular', 'NIU', 1, 10],
     ]);
     expect(sale.total).toBe(30);
+  });
+
+  it('sells cheese by what the scale shows', async () => {
+    const { sale, form, pick, lines } = await open();
+    await pick('queso', { quantity: '0.345' });
+    expect([form.entry.confirm(), sale.error, lines(), sale.total]).toEqual([
+      true,
+      '',
+      [['queso', 'kg', 0.345, 28.9]],
+      9.97,
+    ]);
   });
 
   it('says why the price is what it is', async () => {
@@ -280,7 +293,7 @@ describe('the scanner', () => {
 it('shows everything until something is typed, then the best matches', async () => {
   const { picker } = await open();
   const shown = () => picker.shown.map(({ productId }) => productId);
-  expect(shown()).toHaveLength(4);
+  expect(shown()).toHaveLength(5);
   picker.text = 'ga';
   expect(shown()).toEqual(['galletas', 'gaseosa']);
 });
