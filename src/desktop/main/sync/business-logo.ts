@@ -43,21 +43,37 @@ async function askForLogo(connection: BackendConnection, known: LogoCache | unde
   }
 }
 
-/** The logo for papers: the backend's, else the one in the business profile. */
+/** Those without an answer yet: while the backend gives none, no ticket waits for it once more. */
+const questions = new WeakMap<CoreService, { at: number; answer: Promise<LogoCache | undefined> }>();
+
+async function refresh(service: CoreService, connection: BackendConnection, path: string, known?: LogoCache) {
+  const received = await askForLogo(connection, known);
+  if (!received) return;
+  questions.delete(service);
+  try {
+    writeJsonFile(path, received);
+  } catch {
+    // It is asked for again next time.
+  }
+  return received;
+}
+
+/** The logo for papers: the backend's, else the one in the business profile. A customer waits for the ticket. */
 export async function logoDelNegocio(service: CoreService): Promise<string | null> {
   const path = join(service.userDataDir, 'logo-negocio.json');
   const { connection } = service.sync;
   const cache = readCache(path);
   const isFresh = cache && Date.now() - cache.at < (cache.dataUrl ? SIX_HOURS : A_QUARTER);
-  const received = connection && !isFresh ? await askForLogo(connection, cache) : undefined;
-  if (received) {
-    try {
-      writeJsonFile(path, received);
-    } catch {
-      // It is asked for again next time.
-    }
+  if (connection && !isFresh) {
+    const asked = questions.get(service);
+    const question =
+      asked && Date.now() - asked.at < A_QUARTER
+        ? asked
+        : { at: Date.now(), answer: refresh(service, connection, path, cache) };
+    questions.set(service, question);
+    if (!cache) return (await question.answer)?.dataUrl || profileLogo(service);
   }
-  return (received ?? cache)?.dataUrl || profileLogo(service);
+  return cache?.dataUrl || profileLogo(service);
 }
 
 async function profileLogo({ context, realTenantId }: CoreService) {

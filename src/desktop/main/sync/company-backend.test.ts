@@ -258,9 +258,16 @@ describe('lookups', () => {
     expect(requestsTo('/v1/fiscal/logo')).toHaveLength(1);
 
     writeFileSync(file, JSON.stringify({ ...cache(), at: Date.now() - 22_000_000 }));
+    // The ticket doesn't wait for the answer.
     expect(await logoDelNegocio()).toBe(logo);
+    await soon(() => expect(cache()).toMatchObject({ etag: 'e1', at: expect.closeTo(Date.now(), -4) }));
     expect(requestsTo('/v1/fiscal/logo').at(-1)?.path).toContain('?etag=e1');
-    expect(cache()).toMatchObject({ etag: 'e1', at: expect.closeTo(Date.now(), -4) });
+
+    writeFileSync(file, JSON.stringify({ ...cache(), at: 0 }));
+    backend.answers['/v1/fiscal/logo'] = () => ({ status: 503, body: {} });
+    const asked = requestsTo('/v1/fiscal/logo').length;
+    for (let ticket = 0; ticket < 3; ticket++) expect(await logoDelNegocio()).toBe(logo);
+    await soon(() => expect(requestsTo('/v1/fiscal/logo')).toHaveLength(asked + 1));
 
     const { tenantConfigStore } = service.requireContext();
     const config = await tenantConfigStore.getByTenantId(TENANT);

@@ -6,10 +6,12 @@ import type { ReceiptDetail, SaleReceipt } from '../../../core/types/receipts';
 import { promptCancel, usePromptState } from '../../composables/usePrompt';
 import { openTestWindow } from '../../stores/testing';
 import { autoPrintAdvanceTicket, autoPrintSaleTicket } from './auto-print-sale';
+import { salePaper } from './receipt/receipt-paper';
 import { aSaleReceipt } from './testing';
 
 let receipt: () => ReceiptDetail | null;
 let invoicing = false;
+let portal: string | null = null;
 const businessProfile = {
   tradeName: 'Bodega Lucho',
   legalName: '',
@@ -24,7 +26,7 @@ const { pos, push } = await openTestWindow({
   getReceipt: () => receipt(),
   getTenantConfig: () => ({ ...buildDefaultTenantConfig('shop'), businessProfile }),
   fiscalInvoicingEnabled: () => invoicing,
-  fiscalPortalUrl: () => null,
+  fiscalPortalUrl: () => portal,
   logoDelNegocio: () => null,
 });
 await push({ isInitialized: true, paymentMethods: [...DEFAULT_PAYMENT_METHODS] });
@@ -92,6 +94,11 @@ test('advances that were invoiced before come off the total, with the payments t
   expect(printed[0]).toContain(
     'Total de la venta | S/ 118.00 | Anticipo F001-00000003 | − S/ 59.00 | TOTAL A PAGAR | S/ 59.00 | TARJETA | S/ 59.00 | Subtotal | S/ 50.00 | IGV | S/ 9.00',
   );
+  // Whoever looks the document up finds it by what it says.
+  portal = 'https://consulta.pe';
+  const paper = await salePaper(pos, receipt() as SaleReceipt, { logo: 'ticket' });
+  portal = null;
+  expect(paper.consulta?.enlace).toContain('m=59.00');
 });
 
 test('a factura names its buyer’s address, or the place that the goods go to', async () => {
