@@ -16,6 +16,7 @@ import { addRarities } from './showcase';
  *
  *   npm run pictures                    all of them
  *   npm run pictures -- caja kardex     those whose name begins so
+ *   npm run pictures -- --widths        no pictures: what doesn't fit at any width from the smallest window on
  */
 
 const FOLDER = 'pictures';
@@ -23,6 +24,8 @@ const FIRST_SIZE = { width: 1180, height: 720 };
 /** The first one, a laptop of 1366 × 768 that draws all a quarter larger, and the smallest. */
 const SIZES = [FIRST_SIZE, { width: 1093, height: 614 }, { width: 940, height: 600 }];
 const THEMES = ['light', 'dark'];
+const EVERY_WIDTH = '--widths';
+const [NARROWEST, WIDEST, STEP] = [940, 1920, 14];
 /** A small one, a month old. */
 const SCALE = 0.01;
 
@@ -47,7 +50,8 @@ const TEAM: Worker[] = [
   { cashierId: 'worker-leo', name: 'Leo Mamani', role: 'stocker', pin: '4713', record: { active: false } },
 ];
 
-const asked = process.argv.slice(2);
+const asked = process.argv.slice(2).filter((name) => name !== EVERY_WIDTH);
+const measuresOnly = process.argv.includes(EVERY_WIDTH);
 const shop = await shopAtWork(SCALE);
 const company = await startCompany([OWNER, ...TEAM]);
 const terminal = await startTerminal({ dataDir: folderOfTerminal(company, shop.dataDir) });
@@ -68,16 +72,20 @@ async function takePictures(page: Page) {
   const screens = (await screensToPicture(core)).filter(
     ({ name }) => asked.length === 0 || asked.some((beginning) => name.startsWith(beginning)),
   );
-  if (asked.length === 0) rmSync(FOLDER, { recursive: true, force: true });
+  if (asked.length === 0 && !measuresOnly) rmSync(FOLDER, { recursive: true, force: true });
   mkdirSync(FOLDER, { recursive: true });
   for (const screen of screens) {
-    const trouble = await picture(page, screen).catch((error: Error) => error.message.split('\n')[0]);
+    const trouble = await (measuresOnly ? measure : picture)(page, screen).catch(
+      (error: Error) => error.message.split('\n')[0],
+    );
     console.log(trouble ? `✗ ${screen.name}: ${trouble}` : `✓ ${screen.name}`);
   }
-  console.log(`${screens.length} screens in ${join(process.cwd(), FOLDER)}`);
+  console.log(
+    measuresOnly ? `${screens.length} screens` : `${screens.length} screens in ${join(process.cwd(), FOLDER)}`,
+  );
 }
 
-async function picture(page: Page, { name, kind, data, act }: PicturedScreen) {
+async function open(page: Page, { kind, data, act }: PicturedScreen) {
   // The last one ended in a small window, where lists leave out what the next act may want to press.
   await page.setViewportSize(FIRST_SIZE);
   // Another one in between, or a second document of one kind would find the first one's screen.
@@ -85,6 +93,25 @@ async function picture(page: Page, { name, kind, data, act }: PicturedScreen) {
   await page.evaluate(showInTab, { kind, data, ...TAB_KINDS[kind] });
   await settled(page);
   await act?.(page);
+}
+
+async function measure(page: Page, screen: PicturedScreen) {
+  await open(page, screen);
+  const widths = new Map<string, number[]>();
+  for (let width = NARROWEST; width <= WIDEST; width += STEP) {
+    await page.setViewportSize({ width, height: FIRST_SIZE.height });
+    await page.waitForTimeout(40);
+    for (const trouble of await page.evaluate(whatDoesNotFit)) {
+      widths.set(trouble, [...(widths.get(trouble) ?? []), width]);
+    }
+  }
+  for (const [trouble, at] of widths) console.log(`  ${at[0]} to ${at.at(-1)}: ${trouble}`);
+  await page.keyboard.press('Escape');
+}
+
+async function picture(page: Page, screen: PicturedScreen) {
+  const { name } = screen;
+  await open(page, screen);
   for (const size of SIZES) {
     await page.setViewportSize(size);
     for (const theme of THEMES) {
@@ -116,8 +143,13 @@ function whatDoesNotFit() {
     if (!element.matches('td, th') || !/\d/.test(element.textContent)) continue;
     cell.selectNodeContents(element);
     const [text, box] = [cell.getBoundingClientRect(), element.getBoundingClientRect()];
+    const said = element.textContent.trim().slice(0, 40);
     if (text.width > 0 && (text.left < box.left - 1 || text.right > box.right + 1))
-      found.push(`"${element.textContent.trim().slice(0, 40)}" is wider than its cell`);
+      found.push(`"${said}" is wider than its cell`);
+    // The cell with what a row is for stays in sight over those that slide.
+    const last = element.parentElement?.lastElementChild;
+    const isCovered = last && last !== element && text.right > last.getBoundingClientRect().left + 1;
+    if (isCovered && getComputedStyle(last).position === 'sticky') found.push(`"${said}" loses its end`);
   }
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {
