@@ -4,6 +4,9 @@ import { isMobileWidth } from '../shell/useRailDrawer';
 /** In pixels. Beside the open menu the smallest window leaves a table less, and so does a laptop that draws all larger. */
 export const ROOM_FOR_ALL_COLUMNS = 780;
 
+/** What the first window leaves a table beside the open menu. */
+export const FIRST_ROOM = 826;
+
 /** How wide the table in this panel may be. On a narrow screen cards take its place: they have room for every column. */
 export function useTableRoom(panel: Readonly<Ref<HTMLElement | null>>) {
   const room = ref(Number.POSITIVE_INFINITY);

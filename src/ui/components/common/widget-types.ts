@@ -32,6 +32,8 @@ export interface ListColumn<Row> {
   side?: 'right';
   /** Of the table, such as "14%" or "64px". The columns without one share the rest. */
   width?: string;
+  /** In a wide window its width in pixels grows with the list, so that long amounts share the room beside the names. */
+  grows?: boolean;
   /** A shared look, such as "inv__name" for what the row is called by. */
   class?: string;
   /** What the row's value means: `ok`, `warn`, `danger`, or `soft` for what stands back. */
