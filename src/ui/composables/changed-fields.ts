@@ -4,6 +4,16 @@ export const isSame = (one: unknown, other: unknown) =>
   Object.is(one, other) || canonicalJson(one) === canonicalJson(other);
 
 /**
+ * With what a form that stays open compares its next save. It shows the record as it is stored by now, with what others
+ * changed meanwhile; but who typed on while it was saved keeps what they typed.
+ */
+export function afterSave<Fields>(sent: Fields, entered: () => Fields, showStored: () => void): Fields {
+  if (!isSame(entered(), sent)) return sent;
+  showStored();
+  return entered();
+}
+
+/**
  * The fields that somebody changed, and no others: what is saved with them undoes nobody else's work. `together` names
  * fields that only make sense together: who changes the first of a row decides about all of it.
  */

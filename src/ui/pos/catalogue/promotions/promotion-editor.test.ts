@@ -30,7 +30,8 @@ const { push } = await openTestWindow({
   listPriceLists: () => [],
   updatePromotion(changes) {
     sent.push(changes);
-    return {} as never;
+    stored = stored.map((one) => ({ ...one, ...(changes as Partial<PromotionReadModel>) }));
+    return stored[0] ?? aPromotion({});
   },
 });
 await push({ isInitialized: true });
@@ -49,6 +50,18 @@ async function openCopyOf(promotion: PromotionReadModel, edits = false) {
   await expect.poll(() => editor?.draft.value).toBe(promotion.value);
   return editor;
 }
+
+test('after a save the form shows what is stored, also what "Vencimientos" changed meanwhile', async () => {
+  const editor = await openCopyOf(aPromotion({ value: 15, maxUnits: 30 }), true);
+  if (!editor) throw new Error('No editor.');
+  stored = [aPromotion({ value: 15, maxUnits: 25 })];
+  editor.draft.value = 20;
+  await editor.save();
+  expect([editor.error, editor.notice, editor.draft.maxUnits]).toEqual(['', 'Cambios guardados.', 25]);
+  editor.draft.maxUnits = 30;
+  await editor.save();
+  expect(sent.splice(0)).toMatchObject([{ value: 20 }, { maxUnits: 30 }]);
+});
 
 test('a copy keeps the name that somebody typed; one that tells the offer is made anew', async () => {
   const typed = await openCopyOf(aPromotion({ name: 'Aniversario', value: 15 }));

@@ -7,7 +7,7 @@ import type { LocationReadModel } from '../../../../core/types/locations';
 import type { PriceListReadModel } from '../../../../core/types/price-lists';
 import type { ProductReadModel } from '../../../../core/types/products';
 import type { PromotionFields, PromotionReadModel } from '../../../../core/types/promotions';
-import { changedFields } from '../../../composables/changed-fields';
+import { afterSave, changedFields } from '../../../composables/changed-fields';
 import { useAction } from '../../../composables/useAction';
 import { useCatalogue } from '../../../composables/useCatalogue';
 import { confirmar } from '../../../composables/usePrompt';
@@ -63,23 +63,22 @@ export function usePromotionEditor({ promotionId, cloneFrom }: { promotionId?: s
       locations.value = places.filter((place) => !isSystemLocation(place));
       priceLists.value = lists;
       timeZone.value = config?.timeZone || DEFAULT_TIME_ZONE;
-      const now = new Date().toISOString();
       const stored = known.find((promotion) => promotion.promotionId === (promotionId ?? cloneFrom));
-      Object.assign(
-        draft,
-        stored ? draftOf(stored, productsById.value, now, timeZone.value) : newPromotion(now, timeZone.value),
-      );
-      someDays.value = draft.weekdays.length > 0;
-      // A name that nobody typed tells the offer, and follows it when that changes.
-      if (draft.name === automaticName(scene.value)) draft.name = '';
-      if (promotionId && stored) {
-        unitsUsed.value = stored.unitsUsed ?? 0;
-        before = fields();
-      }
+      if (stored) show(stored);
+      else Object.assign(draft, newPromotion(new Date().toISOString(), timeZone.value));
+      if (promotionId && stored) before = fields();
       draft.locationIds = [...new Set(draft.locationIds.flatMap(placesBeside))];
     },
     { areas: [] },
   );
+
+  function show(stored: PromotionReadModel) {
+    Object.assign(draft, draftOf(stored, productsById.value, new Date().toISOString(), timeZone.value));
+    someDays.value = draft.weekdays.length > 0;
+    // A name that nobody typed tells the offer, and follows it when that changes.
+    if (draft.name === automaticName(scene.value)) draft.name = '';
+    if (promotionId) unitsUsed.value = stored.unitsUsed ?? 0;
+  }
 
   /** Sales know where their till stands, not where the goods lie: a promotion runs in the whole site. */
   const placesBeside = (locationId: string) => resolveLineSite(locations.value, locationId).locationIds;
@@ -137,9 +136,13 @@ export function usePromotionEditor({ promotionId, cloneFrom }: { promotionId?: s
   }
 
   const notice = ref('');
-  watch(draft, () => {
-    notice.value = '';
-  });
+  watch(
+    draft,
+    () => {
+      notice.value = '';
+    },
+    { flush: 'sync' },
+  );
 
   const { busy: saving, error, run } = useAction();
 
@@ -165,8 +168,8 @@ export function usePromotionEditor({ promotionId, cloneFrom }: { promotionId?: s
         await pos.createPromotion(now);
         return 'created' as const;
       }
-      await pos.updatePromotion({ promotionId, ...(before ? changedFields(before, now) : now) });
-      before = now;
+      const saved = await pos.updatePromotion({ promotionId, ...(before ? changedFields(before, now) : now) });
+      before = afterSave(now, fields, () => show(saved));
       notice.value = 'Cambios guardados.';
       return 'updated' as const;
     });

@@ -18,6 +18,8 @@ const STORED = {
 
 let sent: unknown;
 let readable = true;
+/** What a colleague changed while the form stood open. */
+let byOthers: Partial<CustomerReadModel> = {};
 const { asked, changed } = await openTestWindow({
   listPriceLists: () => [],
   listCustomers: () => {
@@ -30,7 +32,7 @@ const { asked, changed } = await openTestWindow({
   },
   updateCustomer: (request) => {
     sent = request;
-    return STORED;
+    return { ...STORED, ...byOthers, ...(request as Partial<CustomerReadModel>) };
   },
 });
 
@@ -57,6 +59,18 @@ it('sends what was changed, and removes what was emptied', async () => {
   editor.form.address = '';
   await editor.save();
   expect(sent).toEqual({ customerId: 'c1', address: '', addressUbigeo: '' });
+});
+
+it('shows after a save what is stored, and goes on from there', async () => {
+  const editor = await open('c1');
+  byOthers = { creditLimit: 25 };
+  editor.form.phone = '999';
+  await editor.save();
+  expect([editor.form.creditLimit, editor.notice.value]).toEqual([25, 'Cambios guardados.']);
+  editor.form.creditLimit = 30;
+  await editor.save();
+  expect(sent).toEqual({ customerId: 'c1', creditLimit: 30 });
+  byOthers = {};
 });
 
 it('sends the places of delivery as they stand after adding and removing', async () => {

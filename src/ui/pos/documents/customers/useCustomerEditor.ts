@@ -3,7 +3,7 @@ import { deliveryPlace } from '../../../../core/domain/sales/delivery-places';
 import { type UbigeoRow, ubigeoPorCodigo } from '../../../../core/domain/settings/ubigeo-catalog';
 import type { CustomerFields, CustomerReadModel, DeliveryLocation } from '../../../../core/types/customers';
 import type { PriceListReadModel } from '../../../../core/types/price-lists';
-import { changedFields } from '../../../composables/changed-fields';
+import { afterSave, changedFields } from '../../../composables/changed-fields';
 import { useCustomerDirectory } from '../../../composables/customer-directory';
 import { useAction } from '../../../composables/useAction';
 import { formatError } from '../../../stores/format-error';
@@ -72,9 +72,13 @@ export function useCustomerEditor(customerId: string | undefined) {
   const { busy: saving, error, run } = useAction();
   const notice = ref('');
 
-  watch(form, () => {
-    notice.value = '';
-  });
+  watch(
+    form,
+    () => {
+      notice.value = '';
+    },
+    { flush: 'sync' },
+  );
 
   async function load() {
     priceLists.value = await pos.listPriceLists(false).catch((): PriceListReadModel[] => []);
@@ -113,8 +117,12 @@ export function useCustomerEditor(customerId: string | undefined) {
       if (!fields.name) throw new Error('El nombre es obligatorio.');
       if (!customerId) await pos.createCustomer(fields);
       else if (stored.value) {
-        await pos.updateCustomer({ customerId, ...changedFields(stored.value, fields, TOGETHER) });
-        stored.value = fields;
+        const saved = await pos.updateCustomer({ customerId, ...changedFields(stored.value, fields, TOGETHER) });
+        stored.value = afterSave(fields, entered, () => {
+          Object.assign(form, formOf(saved));
+          newAddress.value = '';
+          newAddressUbigeo.value = null;
+        });
         notice.value = 'Cambios guardados.';
       }
       return true;

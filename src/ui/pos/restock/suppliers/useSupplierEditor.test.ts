@@ -19,9 +19,11 @@ const STORED = {
 
 let sent: unknown;
 let readable = true;
+/** What a colleague changed while the form stood open. */
+let byOthers: Partial<SupplierReadModel> = {};
 const keep = (request: unknown) => {
   sent = request;
-  return STORED;
+  return { ...STORED, ...byOthers, ...(request as Partial<SupplierReadModel>) };
 };
 await openTestWindow({
   listSuppliers: () => {
@@ -58,6 +60,18 @@ it('removes what was emptied, and sends nothing that stayed', async () => {
   expect(notice.value).toBe('Cambios guardados.');
   form.phone = '9';
   expect(notice.value).toBe('');
+});
+
+it('shows after a save what is stored, and goes on from there', async () => {
+  const { form, save } = await open('s1');
+  byOthers = { minimumOrderAmount: 200 };
+  form.phone = '999';
+  await save();
+  expect(form.minimumOrderAmount).toBe(200);
+  form.minimumOrderAmount = 150;
+  await save();
+  expect(sent).toEqual({ supplierId: 's1', minimumOrderAmount: 150 });
+  byOthers = {};
 });
 
 it('forgets the day of delivery of a supplier whose goods are collected', async () => {

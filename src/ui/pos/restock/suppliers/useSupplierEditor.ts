@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue';
 import type { FulfillMode, SupplierReadModel, SupplierTerms } from '../../../../core/types/suppliers';
 import type { ProcurementMode } from '../../../../core/types/tenant-config';
-import { changedFields } from '../../../composables/changed-fields';
+import { afterSave, changedFields } from '../../../composables/changed-fields';
 import { useAction } from '../../../composables/useAction';
 import { formatError } from '../../../stores/format-error';
 import { usePos } from '../../../stores/pos-store';
@@ -100,8 +100,12 @@ export function useSupplierEditor(supplierId: string | undefined) {
       if (!fields.name) throw new Error('El nombre es obligatorio.');
       if (!supplierId) await pos.createSupplier(fields);
       else if (stored.value) {
-        await pos.updateSupplier({ supplierId, ...changedFields(stored.value, fields) });
-        stored.value = fields;
+        const saved = await pos.updateSupplier({ supplierId, ...changedFields(stored.value, fields) });
+        stored.value = afterSave(
+          fields,
+          () => fieldsOf(form),
+          () => Object.assign(form, formOf(saved)),
+        );
         notice.value = 'Cambios guardados.';
       }
       return true;
