@@ -312,6 +312,7 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
   const [pair] = await core.getInterSiteAccount({});
   const settlement = pair?.compensaciones.find(({ status }) => status === 'voided');
   const owed = (await core.listSupplierBalances()).find(({ balance }) => balance > 0);
+  const debtor = (await core.listCustomerBalances()).find(({ balance }) => balance > 0);
   const account = await core.getSupplierStatement(supplierId);
   const notes = account?.creditNotes.map(({ supplierReturnId }) => `n${supplierReturnId}`) ?? [];
 
@@ -501,7 +502,11 @@ export async function screensToPicture(core: CoreOperations): Promise<PicturedSc
     ],
     'estado-cuenta': [
       { data: { customerId } },
-      { name: 'estado-cuenta-cobro', data: { customerId }, act: (page) => press(page, 'Registrar cobro') },
+      {
+        name: 'estado-cuenta-cobro',
+        data: { customerId: idOf(debtor?.customerId) },
+        act: (page) => press(page, 'Registrar cobro'),
+      },
     ],
     'proveedor-editor': [{ data: { supplierId } }],
     'estado-cuenta-proveedor': [

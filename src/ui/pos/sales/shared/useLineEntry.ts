@@ -129,7 +129,8 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
     const price = roundQuantity(amountIn(typed.price ?? ''));
     const locked = price > 0 ? { unitPrice: price, priceLocked: true } : {};
     if (bySerial.value) {
-      return serialList.value.map((serial) => cartLineOf(chosen, 0, 1, { serialNumbers: [serial], ...locked }));
+      const serials = serialList.value.map(serialStock.asInStock);
+      return serials.map((serial) => cartLineOf(chosen, 0, 1, { serialNumbers: [serial], ...locked }));
     }
     return [cartLineOf(chosen, typed.presIndex, typed.byAmount ? weight.value : quantity.value, locked)];
   }

@@ -126,7 +126,7 @@ describe('the line form', () => {
     expect([form.entry.confirm(), form.entry.product]).toEqual([true, undefined]);
     await pick('arroz');
     form.entry.confirm();
-    await pick('celular', { serials: 'SN1,\nSN2,' });
+    await pick('celular', { serials: 'sn1,\nSN2,' });
     form.entry.confirm();
     expect(lines()).toEqual([
       ['arroz', 'kg', 0.25, 8],
