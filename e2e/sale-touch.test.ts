@@ -146,10 +146,24 @@ test('a touch screen that passes for a mouse', async () => {
   expect(await lastSale()).toMatchObject({ payments: [{ methodCode: 'card', amount: 6.5, reference: '77' }] });
 });
 
+test('a tile that was merely touched is neither charged nor forgotten', async () => {
+  await pick('Galletas');
+  await press('Agregar');
+  await pick('Gaseosa');
+  await press('Cobrar');
+  await page.getByText('«Gaseosa» no está en la venta: agrégalo o ciérralo.').waitFor();
+  expect(await page.getByText('Total a pagar').count()).toBe(0);
+  await press('No agregar');
+  await press('Cobrar');
+  await press('Finalizar venta');
+  await expect.poll(async () => (await lastSale()).total).toBe(1.2);
+});
+
 test('who presses twice has not agreed to a total that changed meanwhile', async () => {
   const { products } = await ask<{ products: ProductReadModel[] }>('listCatalogue');
   const productId = products.find(({ name }) => name === 'Gaseosa')?.productId;
   await pick('Gaseosa');
+  await press('Agregar');
   await press('Cobrar');
   await page.getByRole('dialog').getByText('S/ 6.50').waitFor();
   await ask('updateProduct', { productId, salePrice: 7 });
@@ -195,6 +209,7 @@ test('the customer of a held sale takes one more thing before anybody has paid',
   await press('Cobrar');
   await touch(page.getByRole('dialog').getByRole('button', { name: 'Cerrar' }));
   await pick('Galletas');
+  await press('Agregar');
   await press('Cobrar');
   await press('Finalizar venta');
   await expect.poll(async () => (await lastSale()).status).toBe('paid');
@@ -208,6 +223,7 @@ test('a correction can be thought over', async () => {
   await press('Corregir');
   await page.getByText('al cobrar se cobra o devuelve solo la diferencia').waitFor();
   await pick('Gaseosa');
+  await press('Agregar');
   await press('Corregir');
   await page.getByRole('dialog', { name: 'Cobrar venta' }).getByText('S/ 6.50').waitFor();
   await touch(page.getByRole('dialog').getByRole('button', { name: 'Cerrar' }));
