@@ -288,7 +288,8 @@ it('and so does what comes later: corrections, the answers of others, consigned 
   const layaway = await createSale(till, cart(till, [units(productId, 2)]));
   const { advances = [] } = await addPaymentToSale(till, cash(till, layaway.saleId, 5));
   const advance = { saleId: layaway.saleId, advanceId: advances[0]?.advanceId ?? '' };
-  await recordAdvanceFiscalDocument(till, { ...who, ...advance, fiscal: { ...fiscal, numero: '8' } });
+  const ncReversion = { serie: 'BC01', numero: '3', status: 'accepted' } as const;
+  await recordAdvanceFiscalDocument(till, { ...who, ...advance, fiscal: { ...fiscal, numero: '8', ncReversion } });
 
   const { agreementId } = await createConsignmentAgreement(till, {
     ...who,
@@ -315,6 +316,8 @@ it('and so does what comes later: corrections, the answers of others, consigned 
     await till.revaluationAuditStore.listRevaluationSaleDiffs('shop'),
   );
   expect([...statuses].filter(([, status]) => status !== 'applied')).toEqual([]);
+  // Biller and till may share a series: a number that it gave isn't given again.
+  expect(await listener.readModelStore.nextDocumentNumber('shop', 'fiscal:nota_credito', 'BC01')).toBe(4);
 });
 
 /** Two tills that know the same, and from then on hear only what `tell` passes on. */
