@@ -32,6 +32,8 @@ export interface PlanContext {
   /** Whether rows whose SKU exists are updated or skipped. */
   updateExisting: boolean;
   costsIncludeIgv: boolean;
+  /** Absent: they do. */
+  pricesIncludeIgv?: boolean;
   /** Whether the company's tax regime lets it recover the IGV it pays. */
   igvCredit: boolean;
   nameTemplate: string[];
@@ -62,7 +64,7 @@ export interface ProductImportPatch {
 }
 
 export interface PlannedRow {
-  /** Position among the data rows, from 1. */
+  /** As the spreadsheet numbers it. */
   rowNumber: number;
   action: 'create' | 'update' | 'skip';
   productId?: string;

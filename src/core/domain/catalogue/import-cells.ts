@@ -1,5 +1,6 @@
 import type { HeaderMap, ImportCell, ImportColumn, RawRow } from '../../types/product-import';
 import type { TaxAffectation } from '../../types/products';
+import { roundTo } from '../rounding';
 import { IGV_STANDARD_RATE } from '../tax';
 import { fold } from '../text';
 import { unitNamed } from './unit-spellings';
@@ -73,17 +74,24 @@ export interface Amount {
   doubt?: string;
 }
 
+/** What is sold for soles isn't bought at that many dollars. A mere "$" is what some programs write before any price. */
+const FOREIGN_MONEY = /us ?\$|u\$s|\busd\b|d[oó]lar|€|\beur/i;
+
 /** Reads the prices or costs of one column: its other numbers tell which sign parts the cents of "1,299". */
 function amountReader(title: string, column: readonly ImportCell[]) {
   const shown = new Set(column.map(lastSign).flatMap((found) => (found && !found.isInDoubt ? found.sign : [])));
   const [centsSign] = shown.size === 1 ? shown : [];
   return (cell: ImportCell): Amount => {
+    const text = cellText(cell);
+    if (FOREIGN_MONEY.test(text)) {
+      return { value: Number.NaN, doubt: `${title} en otra moneda: "${text}" (escríbelo en soles)` };
+    }
     const value = parseNumber(cell);
     const found = lastSign(cell);
     if (!found?.isInDoubt || found.sign === centsSign) return { value };
     const thousands = Math.round(value * 1000);
     if (centsSign) return { value: thousands };
-    const doubt = `${title} dudoso: "${cellText(cell)}" puede ser ${thousands} o ${value} (escríbelo con sus céntimos)`;
+    const doubt = `${title} dudoso: "${text}" puede ser ${thousands} o ${value} (escríbelo con sus céntimos)`;
     return { value: Number.NaN, doubt };
   };
 }
@@ -95,6 +103,9 @@ const EXEMPT_WORDS = [
   ...['no afecto', 'no afecta', 'no', 'sin igv', 'no aplica'],
 ];
 
+/** None, the one for small restaurants and hotels as it was and is, the usual one. */
+const RATES = [0, 0.1, 0.105, IGV_STANDARD_RATE];
+
 /**
  * The IGV as a fraction: "18", "18%" and "0.18" are the same, an empty cell is the usual rate. Not a number where
  * nobody can tell what is meant; a bare 1 may be a yes, one percent or the whole price.
@@ -105,7 +116,15 @@ export function parseTaxRate(cell: ImportCell) {
   if (EXEMPT_WORDS.includes(text)) return 0;
   const typed = /\d/.test(text) ? parseNumber(cell) : Number.NaN;
   const rate = typed > 1 || (typed === 1 && text.includes('%')) ? typed / 100 : typed;
-  return rate >= 0 && rate < 1 ? rate : Number.NaN;
+  return RATES.includes(roundTo(rate, 4)) ? roundTo(rate, 4) : Number.NaN;
+}
+
+/** The same for a row with a price: some lists say how many soles of it are IGV. */
+export function taxRateOf(cell: ImportCell, price: number, priceIncludesIgv: boolean) {
+  const soles = cellText(cell).includes('%') ? 0 : parseNumber(cell);
+  const net = priceIncludesIgv ? price / (1 + IGV_STANDARD_RATE) : price;
+  const isItsIgv = soles > 0 && Math.abs(soles - net * IGV_STANDARD_RATE) < 0.011;
+  return isItsIgv ? IGV_STANDARD_RATE : parseTaxRate(cell);
 }
 
 /** Which of the two a cell names that bear no IGV: fiscal papers tell them apart. */
@@ -115,11 +134,15 @@ export function namedExemption(cell: ImportCell): TaxAffectation | undefined {
   return text.startsWith('inafect') ? 'inafecto' : undefined;
 }
 
+/** What lists write where goods have no barcode. */
+const NO_BARCODE = /^(s\/?[cn]\.?|sin c[oó]digo|n\/?a|[-–—0.]+)$/i;
+
 /** Several barcodes may share a cell; the first is the main one. */
 export function separarCodigos(cell: ImportCell): { gtin?: string; extraGtins?: string[] } {
   const [gtin, ...extraGtins] = cellText(cell)
     .split(/[,;\r\n]+/)
-    .flatMap((code) => code.trim() || []);
+    .map((code) => code.trim())
+    .filter((code) => code && !NO_BARCODE.test(code));
   return { ...(gtin && { gtin }), ...(extraGtins.length > 0 && { extraGtins }) };
 }
 
@@ -129,10 +152,12 @@ export const shortenedCodes = (codes: readonly string[]) =>
     ? ['La hoja recortó el código de barras y perdió sus últimos dígitos: escríbelo completo']
     : [];
 
-/** "Cajas" and "box" are the same unit; an unknown one is left for the catalogue to judge. */
+/** "Cajas" and "box" are the same unit; an unknown one is left for the catalogue to judge. "1/2 x 3" is a measure. */
 export function parseUnit(cell: ImportCell) {
   const text = normalizeText(cell);
-  return unitNamed(text) ?? text;
+  const known = unitNamed(text);
+  const isMeasure = !known && /(^| )\P{L}*\d/u.test(text) && !unitNamed(text.split(' ')[0] ?? '');
+  return known ?? (isMeasure ? '' : text);
 }
 
 /** The unit under the code that a product has for it: one that came in as "cajas" isn't sold by the box as well. */
@@ -166,7 +191,11 @@ export interface SheetRow {
 }
 
 /** All at once: some cells are understood only beside the others of their column. */
-export function sheetRows({ system }: HeaderMap, rawRows: readonly RawRow[]): SheetRow[] {
+export function sheetRows(
+  { system }: HeaderMap,
+  rawRows: readonly RawRow[],
+  rowNumbers: readonly number[] = [],
+): SheetRow[] {
   const cellOf = (raw: RawRow, column: ImportColumn) => {
     const header = system[column];
     return header === undefined ? undefined : raw[header];
@@ -181,7 +210,7 @@ export function sheetRows({ system }: HeaderMap, rawRows: readonly RawRow[]): Sh
     const quantity = (column: ImportColumn) =>
       isUnreadable(cell(column)) ? Number.NaN : parseNumber(cell(column)) || 0;
     return {
-      rowNumber: position + 1,
+      rowNumber: rowNumbers[position] ?? position + 1,
       raw,
       cell,
       text,

@@ -12,13 +12,32 @@ const PRINTED = /^\d{8,14}$/;
 export const ownCodesOf = ({ gtin = '', extraGtins = [] }: ExistingProduct) =>
   [gtin, ...extraGtins].map(comparableCode).filter(Boolean);
 
+/** Numbers lose the noughts in front, and so did codes that came in as numbers. */
+export const codeKey = (code: string) => comparableCode(code).replace(/^0+(?=\d{8})/, '');
+
+/** The program made it up, from the product's id. */
+const isMadeUp = (sku: string, { productId }: ExistingProduct) =>
+  /^P-[A-Z0-9]{6}/.test(sku) &&
+  productId
+    .replace(/[^a-z0-9]/gi, '')
+    .toUpperCase()
+    .startsWith(sku.slice(2));
+
+/** Suppliers number their goods from 1. */
+const COMMON_NUMBER = /^\d{1,6}$/;
+const wordsOf = (name: string): string[] => normalizeText(name).match(/\p{L}{3,}/gu) ?? [];
+const shareNoWord = (one: string, other: string) => {
+  const words = wordsOf(one);
+  return !wordsOf(other).some((word) => words.includes(word));
+};
+
 /** Which of the shop's products rows without a SKU mean. A list that comes in again must not double them. */
 export function indexExisting(existingBySku: PlanContext['existingBySku']) {
   const skuByCode = new Map<string, string>();
   const skusByName = new Map<string, string[]>();
   for (const [sku, product] of existingBySku) {
     if (product.active === false) continue;
-    for (const code of ownCodesOf(product)) if (!skuByCode.has(code)) skuByCode.set(code, sku);
+    for (const code of ownCodesOf(product).map(codeKey)) if (!skuByCode.has(code)) skuByCode.set(code, sku);
     const name = normalizeText(product.name);
     const sameName = skusByName.get(name);
     if (sameName) sameName.push(sku);
@@ -30,25 +49,45 @@ export function indexExisting(existingBySku: PlanContext['existingBySku']) {
   function isOther({ codes }: SheetRow, sku: string) {
     const product = existingBySku.get(sku);
     const own = product ? ownCodesOf(product) : [];
-    const all = [...own, ...(product?.otherGtins ?? []).map(comparableCode)];
-    return codes.length > 0 && own.length > 0 && !codes.some((code) => all.includes(comparableCode(code)));
+    const all = [...own, ...(product?.otherGtins ?? [])].map(codeKey);
+    return codes.length > 0 && own.length > 0 && !codes.some((code) => all.includes(codeKey(code)));
+  }
+
+  /** The one product of that name, where neither it nor the row has a code that a person gave. */
+  function skuOfName({ codes, typedName }: SheetRow) {
+    const [sku, ...others] = typedName && codes.length === 0 ? skusOfName(typedName) : [];
+    const product = existingBySku.get(sku ?? '');
+    const isMeant = sku && product && others.length === 0 && isMadeUp(sku, product) && ownCodesOf(product).length === 0;
+    return isMeant ? sku : '';
   }
 
   return {
-    /** The product that one of the row's barcodes names. Its name may have been corrected, but not into another's. */
-    skuOfCodes({ codes, typedName }: SheetRow) {
-      const holders = codes.map((code) => skuByCode.get(comparableCode(code)) ?? '');
-      if (!holders.some(Boolean)) return '';
+    /**
+     * The product that one of the row's barcodes names. Its name may have been corrected, but not into another's. A list
+     * without any codes goes by the names.
+     */
+    skuOf(row: SheetRow) {
+      const { sku, codes, typedName } = row;
+      // One that came in as a number lacks the noughts that this file shows.
+      if (sku) return existingBySku.has(sku) || !existingBySku.has(codeKey(sku).toUpperCase()) ? '' : codeKey(sku);
+      const holders = codes.map((code) => skuByCode.get(codeKey(code)) ?? '');
+      if (!holders.some(Boolean)) return skuOfName(row);
       const sameName = skusOfName(typedName);
       const isMeant = (sku: string, position: number) =>
         sameName.includes(sku) || (sameName.length === 0 && (!typedName || PRINTED.test(codes[position] ?? '')));
       return holders.find((sku, position) => sku && isMeant(sku, position)) ?? '';
     },
 
+    /** Another product that has one of the row's barcodes already: the shop would refuse it. */
+    holderOf(code: string, sku: string) {
+      const holder = skuByCode.get(codeKey(code));
+      return holder === undefined || holder === sku ? undefined : existingBySku.get(holder);
+    },
+
     /** Why nobody can tell that the product's row is about what it seems to be about. */
     doubtsAbout(row: SheetRow, name: string): string[] {
       const product = existingBySku.get(row.sku);
-      if (product) return doubtsAboutUnit(row, product);
+      if (product) return [...doubtsAboutCode(row, product), ...doubtsAboutUnit(row, product)];
       const skus = row.sku ? [] : skusOfName(name).filter((sku) => !isOther(row, sku));
       if (skus.length === 0) return [];
       const named = skus.slice(0, 3).join(' o ');
@@ -56,6 +95,12 @@ export function indexExisting(existingBySku: PlanContext['existingBySku']) {
     },
   };
 }
+
+/** Two suppliers who both number from 1 don't mean the same goods. */
+const doubtsAboutCode = ({ sku, typedName }: SheetRow, { name }: ExistingProduct) =>
+  typedName && COMMON_NUMBER.test(sku) && shareNoWord(typedName, name)
+    ? [`El SKU ${sku} es de "${name}": si es otro producto, dale un SKU propio`]
+    : [];
 
 /** The price of a box must not become that of a bottle, whether the product is sold by the box already or not. */
 function doubtsAboutUnit(row: SheetRow, { baseUnitCode = 'unit', otherUnits = [] }: ExistingProduct): string[] {

@@ -14,6 +14,7 @@ import type {
   RawRow,
 } from '../../types/product-import';
 import { roundTo } from '../rounding';
+import { paidFromStored, storedCostFromGross } from '../tax';
 import { resolveApplicableAttributes } from './attributes';
 import {
   cellText,
@@ -22,17 +23,16 @@ import {
   normalizeText,
   parseMeasure,
   parseNumber,
-  parseTaxRate,
   parseUnit,
   type SheetRow,
   separarCodigos,
   sheetRows,
   shortenedCodes,
+  taxRateOf,
 } from './import-cells';
 import { type OpenProduct, planPart, planRepeated, positiveOrZero } from './import-child-rows';
-import { indexExisting, ownCodesOf } from './import-matching';
+import { codeKey, indexExisting, ownCodesOf } from './import-matching';
 import { mapHeaders, WITHOUT_PRICE_COLUMN } from './import-titles';
-import { comparableCode } from './product-model';
 import { composeProductName, resolveNameTemplate } from './product-names';
 import { catalogUnit } from './unit-catalog';
 
@@ -50,8 +50,8 @@ interface Planning {
   productsBySku: Map<string, OpenProduct[]>;
   productsByName: Map<string, OpenProduct[]>;
   latestProduct?: OpenProduct;
-  /** Barcodes of the rows so far. */
-  codes: Set<string>;
+  /** The rows so far by their barcodes. */
+  codes: Map<string, SheetRow>;
   newCategories: Map<string, NewCategory>;
   newValues: Map<string, NewValue>;
 }
@@ -60,10 +60,15 @@ interface Planning {
  * Turns a spreadsheet into a plan: what each row creates or changes, and what is wrong with it. Nothing is refused as
  * a whole; every problem is an error of its row.
  */
-export function planImport(rawRows: readonly RawRow[], headers: readonly string[], context: PlanContext): ImportPlan {
+export function planImport(
+  rawRows: readonly RawRow[],
+  headers: readonly string[],
+  context: PlanContext,
+  rowNumbers?: readonly number[],
+): ImportPlan {
   const planning: Planning = {
     context,
-    headers: mapHeaders(headers, context.attributeDefs),
+    headers: mapHeaders(headers, context.attributeDefs, context.pricesIncludeIgv),
     categoriesByName: groupByName(context.categories),
     applicable: new Map(),
     vocabularies: new Map(
@@ -72,12 +77,12 @@ export function planImport(rawRows: readonly RawRow[], headers: readonly string[
     existing: indexExisting(context.existingBySku),
     productsBySku: new Map(),
     productsByName: new Map(),
-    codes: new Set(),
+    codes: new Map(),
     newCategories: new Map(),
     newValues: new Map(),
   };
   return {
-    rows: sheetRows(planning.headers, rawRows).map((row) => planRow(planning, row)),
+    rows: sheetRows(planning.headers, rawRows, rowNumbers).map((row) => planRow(planning, row)),
     newCategories: [...planning.newCategories.values()],
     newValues: [...planning.newValues.values()],
     headerMap: planning.headers,
@@ -86,24 +91,40 @@ export function planImport(rawRows: readonly RawRow[], headers: readonly string[
 
 function planRow(planning: Planning, typed: SheetRow): PlannedRow {
   const isPart = typed.factor !== 0 || typed.tierFrom !== 0;
-  // A barcode can stand for the SKU that a list lacks.
-  const meantSku = isPart || typed.sku ? '' : planning.existing.skuOfCodes(typed);
+  // A barcode can stand for the SKU that a list lacks, or a name where there are no codes at all.
+  const meantSku = isPart && !typed.sku ? '' : planning.existing.skuOf(typed);
   const row = meantSku ? { ...typed, sku: meantSku } : typed;
   const earlier = productsOfRow(planning, row, isPart);
-  const hasOwnCodes = row.codes.length > 0 && !row.codes.some((code) => planning.codes.has(comparableCode(code)));
-  for (const code of row.codes) planning.codes.add(comparableCode(code));
-  return isPart ? planAddition(planning, row, earlier) : planOwnRow(planning, row, earlier, hasOwnCodes);
+  const takenCodes = row.codes.flatMap((code) => codeTaken(planning, row, code) ?? []);
+  const hasOwnCodes = row.codes.length > 0 && !row.codes.some((code) => planning.codes.has(codeKey(code)));
+  for (const code of row.codes) if (!planning.codes.has(codeKey(code))) planning.codes.set(codeKey(code), row);
+  if (isPart) return planAddition(planning, row, earlier);
+  return planOwnRow(planning, row, earlier, { hasOwnCodes, takenCodes });
+}
+
+/** A barcode finds one product: which other has it, among the rows above or in the shop. */
+function codeTaken({ codes, existing }: Planning, row: SheetRow, code: string) {
+  const above = codes.get(codeKey(code));
+  const other = above?.typedName ?? existing.holderOf(code, row.sku)?.name;
+  if (other === undefined) return undefined;
+  const where = above ? `está en la fila ${above.rowNumber}` : `es de "${other}"`;
+  return `El código ${code} ya ${where}: un código de barras solo puede estar en un producto`;
 }
 
 /** The row of a product. */
-function planOwnRow(planning: Planning, row: SheetRow, earlier: readonly OpenProduct[], hasOwnCodes: boolean) {
+function planOwnRow(
+  planning: Planning,
+  row: SheetRow,
+  earlier: readonly OpenProduct[],
+  { hasOwnCodes, takenCodes }: { hasOwnCodes: boolean; takenCodes: readonly string[] },
+) {
   const [first] = earlier;
   // Many medicines share a name; their barcodes tell them apart.
   const isRepeated = first && (row.sku !== '' || !hasOwnCodes);
   const planned = isRepeated
     ? planRepeated(row, first, planning.headers.system.factor !== undefined)
     : planProduct(planning, row, []);
-  if (!isRepeated) planned.errors.push(...planning.existing.doubtsAbout(row, planned.name));
+  if (!isRepeated) planned.errors.push(...planning.existing.doubtsAbout(row, planned.name), ...takenCodes);
   const product = open(planning, planned);
   add(planning.productsByName, normalizeText(planned.name), product);
   if (row.sku) add(planning.productsBySku, row.sku, product);
@@ -158,7 +179,10 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   // A dash or a word stands for no cost; digits that make no number would silently become one of 0.
   if (row.cost.doubt) errors.push(row.cost.doubt);
   else if (costTyped < 0 || isUnreadable(row.cell('cost'))) errors.push('Costo inválido (un número de cero o más)');
-  const typedRate = existing && !row.text('tax') ? existing.defaultTaxRate : parseTaxRate(row.cell('tax'));
+  const { pricesIncludeIgv = true } = context;
+  const price = salePrice > 0 ? salePrice : (existing?.salePrice ?? 0);
+  const typedRate =
+    existing && !row.text('tax') ? existing.defaultTaxRate : taxRateOf(row.cell('tax'), price, pricesIncludeIgv);
   if (Number.isNaN(typedRate)) {
     errors.push(`IGV no reconocido: "${row.text('tax')}" (escribe 18, 0, Gravado o Exonerado)`);
   }
@@ -179,6 +203,7 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   if (!existing) errors.push(...missing.map((def) => `Falta el atributo requerido "${def.name}"`));
   const name = row.typedName || existing?.name || composedName(context, categoryId, attributes);
   if (!name) errors.push('Sin nombre (ni columna Nombre ni atributos para componerlo)');
+  if (isSum(row)) errors.push('Parece una suma, no un producto: si es un producto, dale un SKU');
 
   const planned: PlannedRow = {
     rowNumber: row.rowNumber,
@@ -209,6 +234,10 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   }
   return planned;
 }
+
+/** At the foot of a list stands what it comes to. */
+const isSum = ({ sku, codes, typedName }: SheetRow) =>
+  !sku && codes.length === 0 && /^(sub ?-?)?total(es)?\b/.test(normalizeText(typedName));
 
 function composedName(context: PlanContext, categoryId: string | undefined, planned: PlannedAttributeValue[]) {
   const template = resolveNameTemplate(categoryId, context.categories, context.nameTemplate);
@@ -242,23 +271,45 @@ function compareWithExisting(
   if (row.text('tax')) {
     compare('IGV', existing.defaultTaxRate, defaultTaxRate);
     patch.defaultTaxRate = defaultTaxRate;
+    // What was paid for it stays, however much of that is IGV.
+    const paid = paidFromStored(existing.standardCost, existing.defaultTaxRate, context.igvCredit);
+    const cost = roundTo(storedCostFromGross(paid, defaultTaxRate, context.igvCredit), 4);
+    if (!row.text('cost') && existing.defaultTaxRate !== defaultTaxRate) patch.standardCost = cost;
   }
   if (taxAffectation) {
     compare('afectación', existing.taxAffectation, taxAffectation);
     patch.taxAffectation = taxAffectation;
   }
-  const ownCodes = ownCodesOf(existing);
+  const ownCodes = ownCodesOf(existing).map(codeKey);
+  const isKnown = row.codes.every((code) => ownCodes.includes(codeKey(code)));
   // A code that only tells which product is meant must not take the place of its main one.
-  if (gtin && !row.codes.every((code) => ownCodes.includes(comparableCode(code)))) {
+  if (gtin && !isKnown) {
     compare('GTIN', existing.gtin, gtin);
     Object.assign(patch, { gtin }, extraGtins && { extraGtins });
-  }
+  } else if (gtin) Object.assign(patch, withNoughts(existing, row.codes, compare));
   if (categoryId && categoryId !== existing.categoryId) {
     const category = context.categories.find((each) => each.categoryId === categoryId);
     changes.push(`categoría: ${category?.name}`);
     patch.categoryId = categoryId;
   }
   return { changes, patch };
+}
+
+/** Codes that once lost the noughts in front get them back: the scanner reads them with these. */
+function withNoughts(
+  { gtin, extraGtins = [] }: ExistingProduct,
+  codes: readonly string[],
+  compare: (label: string, before: string, after: string) => void,
+): ProductImportPatch {
+  const whole = (own: string) =>
+    codes.find((code) => codeKey(code) === codeKey(own) && code.length > own.length) ?? own;
+  const patch: ProductImportPatch = {};
+  if (gtin && whole(gtin) !== gtin) {
+    compare('GTIN', gtin, whole(gtin));
+    patch.gtin = whole(gtin);
+  }
+  if (extraGtins.some((code) => whole(code) !== code)) patch.extraGtins = extraGtins.map(whole);
+  return patch;
 }
 
 /** The row's category among the shop's, or the one that must be created first. */

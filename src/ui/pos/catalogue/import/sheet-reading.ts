@@ -1,4 +1,4 @@
-import { type CellObject, type ParsingOptions, read, utils, type WorkSheet, write } from '@e965/xlsx';
+import { type CellObject, type ParsingOptions, type Range, read, utils, type WorkSheet, write } from '@e965/xlsx';
 import { mapHeaders } from '../../../../core/domain/catalogue/import-titles';
 import type { ImportCell, RawRow } from '../../../../core/types/product-import';
 import { assertReasonableSize } from './sheet-size';
@@ -7,6 +7,8 @@ import { assertReasonableSize } from './sheet-size';
 interface Table {
   titles: string[];
   records: RawRow[];
+  /** Where each of them stands in the file. */
+  rowNumbers: number[];
 }
 
 /** The sheet of a workbook that lists products. */
@@ -35,13 +37,16 @@ export async function readProductSheet(file: Uint8Array<ArrayBuffer>): Promise<P
   const isXlsx = begins(file, XLSX);
   if (!isXlsx && !begins(file, XLS)) throw new Error('no es una hoja de Excel (.xlsx o .xls)');
   if (isXlsx) await assertReasonableSize(file);
-  const glances = sheetsOf(file, { sheetRows: GLANCE }).map(({ name, sheet }) => ({ name, rows: cellsOf(sheet) }));
+  const glances = sheetsOf(file, { sheetRows: GLANCE }).map(({ name, sheet, isHidden }) => ({
+    name,
+    rows: isHidden ? [] : rowsOf(sheet),
+  }));
   const position = positionOfList(glances.map(({ rows }) => tableOf(rows)));
   const chosen = sheetsOf(file, { sheets: position })[position];
   return {
     ...(position > 0 && { name: chosen?.name }),
     otherSheets: glances.flatMap(({ name, rows }, at) => (at !== position && rows.length > 0 ? name : [])),
-    ...tableOf(cellsOf(chosen?.sheet)),
+    ...tableOf(rowsOf(chosen?.sheet), chosen?.sheet?.['!merges']),
   };
 }
 
@@ -53,24 +58,30 @@ function positionOfList(tables: readonly Table[]) {
 }
 
 /** What titles stand for, whatever the shop's own attributes are. */
-const columnsIn = (titles: readonly string[]) => mapHeaders(titles, []).system;
+const columnsIn = (titles: readonly string[]) => mapHeaders(titles.filter(Boolean), []).system;
 
 interface NamedSheet {
   name: string;
   sheet: WorkSheet | undefined;
+  isHidden: boolean;
 }
 
 function sheetsOf(file: Uint8Array, part: Pick<ParsingOptions, 'sheets' | 'sheetRows'>): NamedSheet[] {
   try {
-    const { SheetNames, Sheets } = read(file, {
+    const { SheetNames, Sheets, Workbook } = read(file, {
       type: 'array',
       dense: true,
       cellFormula: false,
       cellHTML: false,
       cellText: false,
+      cellNF: true,
       ...part,
     });
-    return SheetNames.map((name) => ({ name, sheet: Sheets[name] }));
+    return SheetNames.map((name, at) => ({
+      name,
+      sheet: Sheets[name],
+      isHidden: Boolean(Workbook?.Sheets?.[at]?.Hidden),
+    }));
   } catch {
     throw new Error('está dañado o protegido con contraseña');
   }
@@ -78,12 +89,18 @@ function sheetsOf(file: Uint8Array, part: Pick<ParsingOptions, 'sheets' | 'sheet
 
 type Cells = ImportCell[];
 
+interface Row {
+  /** As the spreadsheet counts them. */
+  number: number;
+  cells: Cells;
+}
+
 /** Only the cells that exist: a sheet may claim a million empty rows. */
-function cellsOf(sheet: WorkSheet | undefined): Cells[] {
-  const rows: Cells[] = [];
+function rowsOf(sheet: WorkSheet | undefined): Row[] {
+  const rows: Row[] = [];
   let letters = 0;
   const data: (CellObject | undefined)[][] = sheet?.['!data'] ?? [];
-  data.forEach((row) => {
+  data.forEach((row, position) => {
     const cells: Cells = [];
     row?.forEach((cell, column) => {
       const value = storedValue(cell);
@@ -92,41 +109,121 @@ function cellsOf(sheet: WorkSheet | undefined): Cells[] {
       cells[column] = value;
     });
     if (letters > MOST_LETTERS) throw new Error('es demasiado grande. Divídelo en partes');
-    if (cells.length > 0) rows.push(cells);
+    if (cells.length > 0) rows.push({ number: position + 1, cells });
   });
   return rows;
 }
 
-/** As it is stored, not as it looks: a barcode of 13 digits may look like 7.75E+12. A failed formula says nothing. */
+/** A barcode kept as a number shows the noughts in front of it by its format alone. */
+const WITH_NOUGHTS = /^0{8,14}$/;
+const FOREIGN_FORMAT = /\[\$(US\$|USD|\$-409|€|EUR)|"?US\$"?/;
+
+/**
+ * As it is stored, not as it looks: a barcode of 13 digits may look like 7.75E+12. But noughts in front of a code and the
+ * money of a price are only in how it looks. A failed formula says nothing.
+ */
 function storedValue(cell: CellObject | undefined): ImportCell {
   if (!cell || cell.t === 'e' || cell.v === undefined || cell.v === null) return undefined;
-  if (typeof cell.v === 'number') return cell.v;
+  if (typeof cell.v === 'number') {
+    const format = String(cell.z ?? '');
+    if (WITH_NOUGHTS.test(format)) return String(cell.v).padStart(format.length, '0');
+    return FOREIGN_FORMAT.test(format) ? `US$ ${cell.v}` : cell.v;
+  }
   const text = String(cell.v);
   return text.trim() === '' ? undefined : text;
 }
 
-const titlesOf = (cells: Cells) => Array.from(cells, (cell) => String(cell ?? '').trim());
+const titlesOf = ({ cells }: Row) => Array.from(cells, (cell) => String(cell ?? '').trim());
 
 /** The first row that names both a product and a price heads the others; without one it is the very first. */
-function tableOf(rows: readonly Cells[]): Table {
-  const head = rows.slice(0, TITLES_WITHIN).findIndex((cells) => {
-    const { name, sku, gtin, price } = columnsIn(titlesOf(cells));
-    return price !== undefined && (name ?? sku ?? gtin) !== undefined;
-  });
-  const [titles = [], ...others] = rows.slice(Math.max(head, 0));
-  return recordsOf(titlesOf(titles), others);
+function tableOf(rows: readonly Row[], merges: readonly Range[] = []): Table {
+  const head = Math.max(
+    rows.slice(0, TITLES_WITHIN).findIndex((row) => namesGoods(titlesOf(row))),
+    0,
+  );
+  const first = rows[head];
+  if (!first) return { titles: [], records: [], rowNumbers: [] };
+  const narrower = titlesUnder(titlesOf(first), rows[head + 1]);
+  const titles = narrower ?? titlesOf(first);
+  const below = rows.slice(head + (narrower ? 2 : 1));
+  const tables = tablesBeside(titles).map((columns) => recordsOf(titles, columns, below, merges));
+  return {
+    titles: [...new Set(tables.flatMap((table) => table.titles))],
+    records: tables.flatMap(({ records }) => records),
+    rowNumbers: tables.flatMap(({ rowNumbers }) => rowNumbers),
+  };
+}
+
+function namesGoods(titles: readonly string[]) {
+  const { name, sku, gtin, price } = columnsIn(titles);
+  return price !== undefined && (name ?? sku ?? gtin) !== undefined;
+}
+
+/** "Precio" may stand over "Sin IGV" and "Con IGV". Only titles that reach over several columns have others under them. */
+function titlesUnder(titles: readonly string[], next: Row | undefined) {
+  const narrower = titlesOf(next ?? { number: 0, cells: [] });
+  const width = Math.max(titles.length, narrower.length);
+  const joined = Array.from({ length: width }, (_, column) => titles[column] ?? '');
+  let over = '';
+  for (let column = 0; column < width; column++) {
+    over = titles[column] || over;
+    const under = narrower[column];
+    if (!under) continue;
+    const isWide = !titles[column] || (!titles[column + 1] && Boolean(narrower[column + 1]));
+    if (!over || !isWide || typeof next?.cells[column] === 'number') return undefined;
+    joined[column] = `${over} ${under}`;
+  }
+  const isUsed = joined.some((title, column) => title !== (titles[column] ?? ''));
+  // Where nobody knows the narrower ones, the first of them is what stands above.
+  return isUsed && (namesGoods(joined) || !namesGoods(titles)) ? joined : undefined;
+}
+
+/** Printed lists have their titles twice, side by side. */
+function tablesBeside(titles: readonly string[]): (readonly [from: number, to: number])[] {
+  const first = titles.find(Boolean);
+  const starts = titles.flatMap((title, column) => (title && title === first ? column : []));
+  const tables = starts.map((from, at) => [from, starts[at + 1] ?? titles.length] as const);
+  return tables.every(([from, to]) => namesGoods(titles.slice(from, to))) ? tables : [[0, titles.length]];
 }
 
 /** Of two columns with one title the right one counts. A title may be any word, so records inherit nothing. */
-function recordsOf(titles: readonly string[], rows: readonly Cells[]): Table {
-  const columns = new Map(titles.map((title, column) => [title, column]));
+function recordsOf(
+  titles: readonly string[],
+  [from, to]: readonly [from: number, to: number],
+  rows: readonly Row[],
+  merges: readonly Range[],
+): Table {
+  const columns = new Map(titles.slice(from, to).map((title, column) => [title, from + column]));
   columns.delete('');
-  const records = rows.map((cells) => {
+  const own = [...columns.keys()];
+  const { category, subcategory } = columnsIn(own);
+  const groups = [category, subcategory].flatMap((title) => columns.get(title ?? '') ?? []);
+  const group = valuesOfMerged(rows, merges, groups);
+  const records: RawRow[] = [];
+  const rowNumbers: number[] = [];
+  for (const { number, cells } of rows) {
     const record: RawRow = Object.create(null);
-    for (const [title, column] of columns) if (cells[column] !== undefined) record[title] = cells[column];
-    return record;
-  });
-  return { titles: titles.filter(Boolean), records };
+    for (const [title, column] of columns) {
+      const value = cells[column] ?? group(number, column);
+      if (value !== undefined) record[title] = value;
+    }
+    if (!cells.slice(from, to).some((cell) => cell !== undefined)) continue;
+    records.push(record);
+    rowNumbers.push(number);
+  }
+  return { titles: own, records, rowNumbers };
+}
+
+/** What a cell says that was merged with those below it: a category then holds for all their rows. */
+function valuesOfMerged(rows: readonly Row[], merges: readonly Range[], columns: readonly number[]) {
+  const values = new Map<string, ImportCell>();
+  const byNumber = new Map(rows.map(({ number, cells }) => [number, cells]));
+  for (const { s: start, e: end } of merges) {
+    if (!columns.includes(start.c) || end.r === start.r) continue;
+    const value = byNumber.get(start.r + 1)?.[start.c];
+    for (let row = start.r + 1; row <= end.r; row++) values.set(`${row + 1} ${start.c}`, value);
+  }
+  return (row: number, column: number) => (values.size > 0 ? values.get(`${row} ${column}`) : undefined);
 }
 
 /** A workbook of one sheet, with columns as wide as their titles. */

@@ -56,6 +56,7 @@ function createImport() {
       categories: categories.filter(({ active }) => active),
       updateExisting: updateExisting.value,
       costsIncludeIgv: costsIncludeIgv.value,
+      pricesIncludeIgv: config?.salePricesIncludeIgv ?? true,
       igvCredit: igvCredit.value,
       nameTemplate: template?.length ? [...template] : [...DEFAULT_PRODUCT_NAME_TEMPLATE],
     };
