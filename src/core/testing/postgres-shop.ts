@@ -58,6 +58,7 @@ export function serverStore(pool: ConnectionPool): TestStore {
   const readModelStore = {
     ...core.readModelStore,
     productChangesSince: () => ({ revision: 0 }),
+    findLatestPlaceOf: async () => undefined,
     stockChangesSince: () => ({ revision: 0 }),
     listProductsAsJson: async (tenantId: string) => {
       const products = await core.readModelStore.listProducts(tenantId, true);

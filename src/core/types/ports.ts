@@ -34,6 +34,9 @@ export interface SyncOutboxStore {
 export interface SyncPullCursorStore {
   getCursor(tenantId: string): Promise<number>;
   setCursor(tenantId: string, outboxId: number): Promise<void>;
+  /** Whether all that the company did has come in once. Before that, prices and numbers may be old. */
+  hasWholeHistory(tenantId: string): Promise<boolean>;
+  noteWholeHistory(tenantId: string): Promise<void>;
 }
 
 export interface OperationIdempotencyStore {

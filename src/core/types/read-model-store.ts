@@ -444,6 +444,9 @@ export interface ChangedProducts {
 
 /** What only a terminal needs, which alone writes its file and shows it in its own window. */
 export interface TerminalReads {
+  /** The place of a terminal's own last sale. */
+  findLatestPlaceOf(tenantId: string, terminalId: string): Promise<string | undefined>;
+
   /** The products that were saved after that revision. */
   productChangesSince(revision?: number): ChangedProducts;
   /** Those whose stock was. */

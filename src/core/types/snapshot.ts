@@ -18,6 +18,8 @@ export interface SyncState {
 
 export interface PullSyncState extends SyncState {
   lastNewCount: number;
+  /** While the company's history comes in for the first time: how far it is, as the moment of the latest event. */
+  receiving?: { until?: string } | null;
 }
 
 /** The worker on shift, as the window may know of them. */

@@ -221,6 +221,9 @@ export function outbox(sql: Statements): SyncQueue & SyncOutboxStore {
   };
 }
 
+/** Behind a company's id, beside its cursor: once noted, all that its other tills did has come in. */
+export const WHOLE_HISTORY = ':historia';
+
 export function pullCursors(sql: Statements): SyncPullCursorStore {
   return {
     async getCursor(tenantId) {
@@ -239,6 +242,12 @@ export function pullCursors(sql: Statements): SyncPullCursorStore {
         outboxId,
         new Date().toISOString(),
       );
+    },
+    async hasWholeHistory(tenantId) {
+      return (await this.getCursor(tenantId + WHOLE_HISTORY)) > 0;
+    },
+    noteWholeHistory(tenantId) {
+      return this.setCursor(tenantId + WHOLE_HISTORY, 1);
     },
   };
 }

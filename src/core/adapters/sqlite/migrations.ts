@@ -1,12 +1,10 @@
 import type { Database } from 'better-sqlite3';
+import { WHOLE_HISTORY } from './event-log';
 import { holds, SALE_UNDELIVERED, SOURCE_OF, TRANSFER_MOVEMENT } from './indexes';
 import { supplierInvoices } from './record-tables';
 import { TABLES } from './schema';
 
-/**
- * Columns that have come since an earlier version made its tables. The file holds no version: they tell by themselves.
- * Answers which were missing.
- */
+/** Columns that have come since an earlier version made its tables: they tell by themselves. Answers which were missing. */
 function addMissingColumns(db: Database) {
   const columnsOf = db.prepare<[tables: string], string>(
     "SELECT made.value || '.' || pragma_table_info.name FROM json_each(?) AS made, pragma_table_info(made.value)",
@@ -22,10 +20,11 @@ function addMissingColumns(db: Database) {
 }
 
 /**
- * What several people did to one paper adds up, and what two of them did counts once. The version before kept only the
- * step that it heard last, and counted both: those events are followed once more.
+ * What several people did to one paper adds up, and what two of them did counts once. Until 1.0 a till kept only the step
+ * that it heard last, and counted both: those events are followed once more.
  */
-function hearSharedErrandsAnew(db: Database) {
+function hearSharedErrandsAnew(db: Database, added: readonly string[]) {
+  if (!added.includes('core_events.passed_over')) return;
   const hearAnew = 'UPDATE core_events SET passed_over = 1 WHERE aggregate_id';
   const offRoad = `core_stock_movements WHERE ${TRANSFER_MOVEMENT} AND ${holds('offRoad')}`;
   const underWay = "core_transfers WHERE status IN ('shipped', 'partially_received')";
@@ -34,6 +33,28 @@ function hearSharedErrandsAnew(db: Database) {
   db.exec(`${hearAnew} IN (SELECT adjustment_id FROM ${registered}) AND type = 'AdjustmentSaved'`);
   db.exec(`${hearAnew} IN (SELECT transfer_id FROM ${underWay} UNION SELECT ${SOURCE_OF} FROM ${offRoad})`);
   db.exec(`${hearAnew} IN (SELECT movement_id FROM ${offRoad})`);
+}
+
+/** Whose till has sold from this file has long had the whole history of its company. */
+function knowWholeHistories(db: Database) {
+  db.exec(`INSERT INTO core_sync_pull_cursor (tenant_id, last_outbox_id, updated_at)
+    SELECT DISTINCT own.tenant_id || '${WHOLE_HISTORY}', 1, '' FROM core_sync_outbox AS own
+    JOIN core_events AS event ON event.event_id = own.event_id WHERE event.aggregate_type = 'sale'`);
+}
+
+/**
+ * What an update does to stored data, each step once: the file notes how many it has had (`pragma user_version`). A new
+ * step comes at the end, and none ever goes.
+ */
+const STEPS: readonly ((db: Database, added: readonly string[]) => void)[] = [
+  hearSharedErrandsAnew,
+  knowWholeHistories,
+];
+
+function takeSteps(db: Database, added: readonly string[]) {
+  const taken = Number(db.pragma('user_version', { simple: true }));
+  for (const step of STEPS.slice(taken)) step(db, added);
+  if (taken < STEPS.length) db.pragma(`user_version = ${STEPS.length}`);
 }
 
 const INVOICE_IDENTITY = 'uq_core_supplier_invoices_identity';
@@ -49,10 +70,9 @@ function dropOldInvoiceIdentity(db: Database) {
   }
 }
 
-/** Brings the tables of any earlier version up to date, wholly or not at all: what is missing tells what is to be done. */
+/** Brings the file of any earlier version up to date, wholly or not at all. */
 export const migrate = (db: Database) =>
   db.transaction(() => {
-    const added = addMissingColumns(db);
-    if (added.includes('core_events.passed_over')) hearSharedErrandsAnew(db);
+    takeSteps(db, addMissingColumns(db));
     dropOldInvoiceIdentity(db);
   })();

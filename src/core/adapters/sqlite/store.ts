@@ -43,12 +43,19 @@ export type SqliteCoreStore = EventStore &
 
 /** Brings the file up to date first; a file that can't be is an error. */
 export function createSqliteCoreStore(db: Database): SqliteCoreStore {
+  const isNew = db.prepare('SELECT 1 FROM sqlite_schema').get() === undefined;
+  // Written one by one, a new file's hundred tables and indexes keep a slow disk busy for half a minute.
+  if (isNew) db.transaction(bringUpToDate)(db);
+  else bringUpToDate(db);
+  return storeOn(db);
+}
+
+function bringUpToDate(db: Database) {
   createTables(db);
   migrate(db);
   createIndexes(db);
   for (const table of [receivedProducts, invoicedReceipts]) createDerivedTable(db, table);
   createQuickIndexes(db);
-  return storeOn(db);
 }
 
 /** The store of a file that is up to date. */

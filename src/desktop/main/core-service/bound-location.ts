@@ -14,10 +14,15 @@ export async function resolveBoundLocation(service: CoreService) {
   const active = await core.readModelStore.listLocations(service.tenantId);
   const locations = active.filter((location) => !isSystemLocation(location));
   const { practiceLocationId, locationId } = service.settingsStore.current;
-  const wanted = service.workspace === 'practice' ? practiceLocationId : locationId;
+  const wanted = service.workspace === 'practice' ? practiceLocationId : (locationId ?? (await latestPlace(service)));
   const bound = locations.find((location) => location.locationId === wanted) ?? locations[0];
   service.locationId = bound?.locationId ?? UNBOUND_LOCATION;
   if (bound && bound.locationId !== wanted) service.settingsStore.remember(settingOf(service, bound.locationId));
+}
+
+/** On a new computer only the file may have come along: the till goes on from where it sold last. */
+async function latestPlace({ sqlite, tenantId, terminalId }: CoreService) {
+  return sqlite?.readModelStore.findLatestPlaceOf(tenantId, terminalId);
 }
 
 const settingOf = ({ workspace }: CoreService, locationId: string) =>

@@ -46,6 +46,7 @@ it('PINs, passwords and the token reach no log, no event, no fingerprint and no 
   await service.initialize();
   service.currentRole = 'admin';
   const core = coreOperations(service);
+  await soon(() => service.sqlite?.syncPullCursorStore.hasWholeHistory('bodega'));
   const { siteId = '', productId = '' } = await makeBusyCompany(core, 'bodega');
   await soon(() => service.cashierCache.find('ana'));
 

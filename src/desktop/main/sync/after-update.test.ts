@@ -37,7 +37,9 @@ function update({ adapters: { db } }: Till) {
     );
     for (const { id, text } of stored.all()) write.run(renamed(text, strange, asIs), id);
   }
-  db.exec('DROP INDEX quick_events_passed_over; ALTER TABLE core_events DROP COLUMN passed_over');
+  db.exec(
+    'DROP INDEX quick_events_passed_over; ALTER TABLE core_events DROP COLUMN passed_over; PRAGMA user_version = 0',
+  );
   createSqliteCoreStore(db);
 }
 

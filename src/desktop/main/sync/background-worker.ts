@@ -27,6 +27,7 @@ function syncErrorMessage(error: unknown) {
 export abstract class BackgroundWorker<State extends SyncState> {
   private timer: NodeJS.Timeout | null = null;
   private inFlight = false;
+  protected isEnding = false;
   private readonly listeners = new Set<(state: State) => void>();
 
   constructor(
@@ -44,8 +45,9 @@ export abstract class BackgroundWorker<State extends SyncState> {
     console.log(`Background ${this.name} started.`);
   }
 
-  /** A cycle that is under way comes to its end. */
+  /** A cycle that is under way comes to its end; a long one may look at `isEnding`. */
   stop() {
+    this.isEnding = true;
     if (this.timer) clearInterval(this.timer);
     this.timer = null;
   }
@@ -79,7 +81,7 @@ export abstract class BackgroundWorker<State extends SyncState> {
     }
   }
 
-  private change(changes: Partial<SyncState>) {
+  protected change(changes: Partial<State> | Partial<SyncState>) {
     this.state = { ...this.state, ...changes };
     for (const listener of this.listeners) listener(this.getState());
   }

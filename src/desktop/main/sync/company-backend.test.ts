@@ -8,6 +8,7 @@ import type { QuotationReadModel } from '../../../core/types/quotations';
 import { CoreService } from '../core-service/core-service';
 import { fiscal } from '../core-service/operations/fiscal';
 import { master } from '../core-service/operations/master';
+import { sales } from '../core-service/operations/sales';
 import { settings } from '../core-service/operations/settings';
 import { terminalIdOf } from '../core-service/terminal-settings';
 import { startTestBackend, type TestBackend } from '../testing/backend';
@@ -140,7 +141,7 @@ it('brings what the other tills did onto the open screens, and its own settings 
   expect(service.locationId).toBe('tienda');
 });
 
-it('a new till leaves the settings alone before it has heard all that the company did', async () => {
+it('a new till leaves the settings alone, and charges nothing, before it has heard all that the company did', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const config = buildDefaultTenantConfig(TENANT);
   const businessProfile = { ...PROFILE, tradeName: 'Donde Rosa', taxId: EMISOR.ruc, address: 'Av. Lima 7' };
@@ -153,15 +154,21 @@ it('a new till leaves the settings alone before it has heard all that the compan
   ];
   backend.pageSize = 1;
   backend.answers['/v1/fiscal/series'] = () => series(1, { emisor: EMISOR });
+  backend.line = ({ path }) => (path.includes('since=50') ? 'drops the answer' : 'good');
 
   const service = await startTerminal();
   const { readModelStore, tenantConfigStore } = service.requireContext();
   const pending = () => service.sqlite?.eventStore.countPending(TENANT);
-  await soon(() => expect(service.pullSyncState).toMatchObject({ status: 'idle', lastBatchSize: 50 }));
+  await soon(() =>
+    expect(service.pullSyncState).toMatchObject({ status: 'error', receiving: { until: listed.deviceTs } }),
+  );
   await service.sync.fiscal.query();
   const { updatePolicies } = settings(service);
   await expect(updatePolicies({ returnWindowDays: 3 })).rejects.toThrow('todavía está recibiendo los datos');
+  const sell = () => sales(service).createSale({ items: [] });
+  await expect(sell()).rejects.toThrow('recibiendo los datos del negocio (va por el 05/01/2026). Se podrá cobrar');
   expect(await pending()).toBe(0);
+  backend.line = () => 'good';
 
   // The rest comes with the next cycle, and only what nobody entered is filled in.
   vi.advanceTimersByTime(15_000);
@@ -169,6 +176,8 @@ it('a new till leaves the settings alone before it has heard all that the compan
     expect(await readModelStore.getLocationById('tienda')).toMatchObject({ establishmentCode: '0000' });
   });
   expect((await tenantConfigStore.getByTenantId(TENANT))?.businessProfile).toMatchObject(businessProfile);
+  await soon(() => expect(service.pullSyncState.receiving).toBeNull());
+  await expect(sell()).rejects.toThrow('caja');
   const told = await service.sqlite?.eventStore.listByAggregate(TENANT);
   expect(told?.map(({ terminalId }) => terminalId)).toEqual(['t-other']);
   expect(await updatePolicies({ returnWindowDays: 3 })).toMatchObject({ returnWindowDays: 3, businessProfile });

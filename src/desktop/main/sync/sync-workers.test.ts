@@ -226,6 +226,7 @@ it('takes back a page that could not be stored whole, and keeps the pages before
 });
 
 it('goes on in the middle of a page that broke off there', async () => {
+  await shop.adapters.syncPullCursorStore.noteWholeHistory('shop');
   backend.events = manyEvents(25);
   const followed: string[] = [];
   const { saveCategory } = shop.adapters.readModelStore;
@@ -250,6 +251,7 @@ it('goes on in the middle of a page that broke off there', async () => {
 });
 
 it('lets the till work between the steps of a page', async () => {
+  await shop.adapters.syncPullCursorStore.noteWholeHistory('shop');
   backend.events = manyEvents(25);
   const pulling = puller().runOnce();
   while ((await categories()) === 0) await new Promise(setImmediate);

@@ -8,6 +8,7 @@ import { listReturnableSales, listReturns, listSales } from '../../../../core/us
 import type { CoreService } from '../core-service';
 import { commandWithSeries, heavyRead, heavyTenantQuery, storeRead, tenantQuery } from '../forms';
 import { knownNames, namesFrom } from '../known-names';
+import { withWholeHistory } from '../whole-history';
 
 export const returns = (service: CoreService): Asynchronous<ReturnsOperations> => ({
   listSales: heavyRead(
@@ -23,7 +24,7 @@ export const returns = (service: CoreService): Asynchronous<ReturnsOperations> =
     const { storeCreditVoucher, documentNumber } = await commandWithSeries(service, devolverVenta)(request);
     return { storeCreditVoucher, documentNumber };
   },
-  corregirVenta: commandWithSeries(service, corregirVenta),
+  corregirVenta: withWholeHistory(service, commandWithSeries(service, corregirVenta)),
   listReturns: heavyTenantQuery(service, 'listReturns', (returnId) =>
     returnId ? listReturns(service.requireContext(), service.tenantId, returnId) : undefined,
   ),

@@ -8,10 +8,12 @@ import { createSale, updateOpenSaleItems } from '../../../../core/use-cases/sale
 import { voidSale } from '../../../../core/use-cases/sales/void-sale';
 import type { CoreService } from '../core-service';
 import { command, commandWithSeries, confirmed, raising, signedWithSeries } from '../forms';
+import { requireWholeHistory, withWholeHistory } from '../whole-history';
 
 export const sales = (service: CoreService): Asynchronous<SalesOperations> => ({
   /** The window can't choose from which location it sells. */
   async createSale(request) {
+    await requireWholeHistory(service);
     return createSale(service.requireContext(), {
       ...(await signedWithSeries(service, confirmed(service, request, 'priceAuthorizedBy'))),
       locationId: service.requireBoundLocation(),
@@ -19,7 +21,7 @@ export const sales = (service: CoreService): Asynchronous<SalesOperations> => ({
   },
   updateOpenSaleItems: (request) =>
     command(service, updateOpenSaleItems)(confirmed(service, request, 'priceAuthorizedBy')),
-  addPayment: commandWithSeries(service, addPaymentToSale),
+  addPayment: withWholeHistory(service, commandWithSeries(service, addPaymentToSale)),
   voidSale: command(service, voidSale),
   correctPaymentMethod: raising(service, command(service, correctSalePaymentMethod)),
   deliverSale: command(service, deliverSale),

@@ -1,0 +1,25 @@
+import { utcToZonedDay } from '../../../core/domain/calendar';
+import { DomainError } from '../../../core/domain/domain-error';
+import type { CoreService } from './core-service';
+
+/**
+ * On a new computer a company's history comes in for minutes. Until it has once, this till knows old prices, and gives out
+ * numbers that were given already.
+ */
+export async function requireWholeHistory({ sync, workspace, sqlite, realTenantId, pullSyncState }: CoreService) {
+  if (workspace !== 'real' || !sync.connection || !sqlite) return;
+  if (await sqlite.syncPullCursorStore.hasWholeHistory(realTenantId)) return;
+  const { until } = pullSyncState.receiving ?? {};
+  const reached = until ? ` (va por el ${utcToZonedDay(until).split('-').reverse().join('/')})` : '';
+  throw new DomainError(
+    `Esta terminal todavía está recibiendo los datos del negocio${reached}. Se podrá cobrar cuando termine.`,
+  );
+}
+
+/** For what takes money, or gives out its numbers. */
+export const withWholeHistory =
+  <Request, Answer>(service: CoreService, operation: (request: Request) => Promise<Answer>) =>
+  async (request: Request) => {
+    await requireWholeHistory(service);
+    return operation(request);
+  };
