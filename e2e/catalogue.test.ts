@@ -174,6 +174,26 @@ test('an unknown code is looked up in the catalogue of all shops, and asks only 
   await page.getByText('Producto activado').waitFor();
 });
 
+test('the price of a pack of what the shop sells loose is asked where it can be seen', async () => {
+  const { gtin, name } = { gtin: '7750182004442', name: 'Agua Cumbre 625 ml' };
+  const pack = { gtin: '17750182004449', name: `${name} pack x15`, baseGtin: gtin, packSize: 15, container: 'pack' };
+  await standIn(page, 'lookupMasterProduct', { value: { card: pack, loose: [{ gtin, name }] } });
+  await page.setViewportSize({ width: 1180, height: 720 });
+  const search = field('Buscar producto, SKU o código de barras');
+  await search.click();
+  await scan(pack.gtin);
+  await page.getByText('de un producto que ya tienes').waitFor();
+  await expect.poll(cursor).toBe('0.00');
+  const covered = await page.evaluate(() => {
+    const field = document.activeElement ?? document.body;
+    const { left, top, bottom } = field.getBoundingClientRect();
+    return [top + 2, bottom - 2].filter((y) => document.elementFromPoint(left + 9, y) !== field);
+  });
+  expect(covered).toEqual([]);
+  await press('Cancelar');
+  await search.fill('');
+});
+
 /** Types over what stands there. "<" takes the last character back, "[" goes before it. */
 async function write(name: string, text: string) {
   await field(name).focus();

@@ -40,6 +40,8 @@ export interface ComprobantesReport {
   filas: ComprobanteRow[];
   /** How many older documents the sums count, but the rows leave out: of a period so long that no window lists them all. */
   noListadas?: number;
+  /** Numbers that more than one document has: a till that went on from an old copy gave them out again. */
+  repetidos?: string[];
 }
 
 /** Instants; a missing bound is open, the upper one excluded. */

@@ -17,6 +17,8 @@ export interface CashierAdminRow {
   /** Until when today's schedule was extended, and by whom. */
   habilitadoHasta?: string | null;
   habilitadoPor?: string | null;
+  /** The business's only worker, without a PIN: nobody could ever start a shift, so whoever is there may set it. */
+  awaitsFirstPin?: true;
 }
 
 export interface CreateCashierRequest {

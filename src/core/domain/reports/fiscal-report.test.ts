@@ -111,3 +111,11 @@ it('of more documents than a window lists, the newest are listed and all are cou
   expect(report.filas.map(({ saleId }) => saleId)).toEqual(['09', '08']);
   expect(report).toMatchObject({ noListadas: 3, neto: { cantidad: 5, total: 5900 } });
 });
+
+it('tells which numbers were given out again by a till that went on from an old copy', () => {
+  const sales = ['8', '9', '9', '10'].map((numero, index) =>
+    sale(`${index}`, { fiscal: document(numero, '2026-01-05') }),
+  );
+  expect(reportOf(sales).repetidos).toEqual(['F001-00000009']);
+  expect(reportOf(sales.slice(2)).repetidos).toBeUndefined();
+});

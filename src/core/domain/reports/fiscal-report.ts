@@ -14,7 +14,7 @@ import { advanceAmounts, amountsAfterAdvances } from '../documents/advances';
 import { creditNotesOf } from '../documents/credit-notes';
 import { roundMoney } from '../rounding';
 import { documentsOf } from '../sales/charged-twice';
-import { newestFirst } from '../text';
+import { compareText, newestFirst } from '../text';
 
 const KINDS: readonly ComprobanteKind[] = ['boleta', 'factura', 'nota_credito', 'sin_comprobante', 'sin_numero'];
 
@@ -101,6 +101,8 @@ export function computeComprobantesReport(
   const notValid = noDocuments();
   let filas: ComprobanteRow[] = [];
   let cantidad = 0;
+  const numbers = new Set<string>();
+  const repeated = new Set<string>();
 
   const keepNewest = () => {
     filas = filas.sort(newestFirst('fecha')).slice(0, mostListed);
@@ -111,6 +113,8 @@ export function computeComprobantesReport(
     const sums = row.suma ? resumen.find(({ tipo }) => tipo === row.tipo) : notValid;
     if (sums) addTo(sums, row);
     cantidad += 1;
+    if (row.numero && numbers.has(row.numero)) repeated.add(row.numero);
+    numbers.add(row.numero);
     filas.push(row);
     if (filas.length >= 2 * mostListed) keepNewest();
   }
@@ -136,6 +140,7 @@ export function computeComprobantesReport(
         noValidos: { cantidad: notValid.cantidad, total: notValid.total },
         filas,
         ...(noListadas > 0 && { noListadas }),
+        ...(repeated.size > 0 && { repetidos: [...repeated].sort(compareText) }),
       };
     },
   };

@@ -138,6 +138,27 @@ it('a business without workers gets its owner from whoever is there, and nobody 
   expect(changes()).toEqual([['POST /v1/tenant/cashiers', { ...owner, email: null, password: null }]]);
 });
 
+it('the first worker comes with a PIN; one created without it gets hers from whoever is there, once', async () => {
+  const [eva] = till.staff.splice(0);
+  answerChanges(201);
+  await expect(core.createCashier({ name: 'Rosa', role: 'admin' })).rejects.toThrow('necesita un PIN');
+
+  const rosa = { ...(eva ?? expect.unreachable()), cashier_id: 'rosa', name: 'Rosa', role: 'admin' as const };
+  till.staff.push({ ...rosa, pin_verifier: null });
+  expect(await core.listCashiers()).toMatchObject([{ cashierId: 'rosa', awaitsFirstPin: true }]);
+  await core.setCashierPin('rosa', '5678');
+  expect(changes()).toEqual([['PUT /v1/tenant/cashiers/rosa/pin', { pin: '5678' }]]);
+
+  const refuses = () =>
+    expect(core.setCashierPin('rosa', '9999')).rejects.toMatchObject({ code: 'insufficient_permissions' });
+  till.staff.push({ ...rosa, cashier_id: 'leo', role: 'cashier' });
+  await refuses();
+  till.staff.splice(0, 2, rosa);
+  expect(await core.listCashiers()).toMatchObject([{ cashierId: 'rosa' }]);
+  await refuses();
+  expect(changes()).toHaveLength(1);
+});
+
 it('without the server it shows the workers that the terminal knows, and never none', async () => {
   expect(await core.listCashiers()).toMatchObject([{ name: 'Eva', horario: {} }, { name: 'Sol' }, { name: 'Ana' }]);
   await core.signInWorker('ana', PIN);

@@ -11,6 +11,7 @@ import { refreshCashierCache } from './shift';
 import { backendConnectionOf } from './terminal-settings';
 
 const PIN_MESSAGE = 'El PIN debe ser de 4 a 6 dígitos numéricos.';
+const FIRST_PIN_MISSING = 'El primer usuario necesita un PIN: sin él nadie puede iniciar turno.';
 const PASSWORD_MESSAGE = 'La contraseña debe tener al menos 8 caracteres.';
 const EMAIL_TAKEN = 'Ya existe un cajero con ese correo en este negocio.';
 const NO_SERVER = 'Sin conexión con el servidor: no se pudo listar cajeros. Revisa la conexión e intenta de nuevo.';
@@ -40,7 +41,15 @@ export async function listCashiers(service: CoreService): Promise<CashierAdminRo
   if (!isRecord(body) || !Array.isArray(body.cashiers)) return inPlaceOfServer(service);
   const rows = body.cashiers.filter(isRecord).map(rowFromBackend);
   for (const { cashierId, name } of rows) service.cashierNames.set(cashierId, name);
-  return rows;
+  const [only, ...others] = rows;
+  if (!only || others.length > 0 || !(await lacksFirstPin(service, only))) return rows;
+  return [{ ...only, awaitsFirstPin: true }];
+}
+
+/** Only the list for signing in says who has a PIN. */
+async function lacksFirstPin(service: CoreService, { cashierId }: CashierAdminRow) {
+  if (service.activeWorker || !(await refreshCashierCache(service))) return false;
+  return service.cashierCache.find(cashierId)?.pinHash === null;
 }
 
 export const listKnownCashiers = ({ cashierCache }: CoreService): CashierAdminRow[] =>
@@ -96,10 +105,18 @@ const pathOf = (cashierId: string, what: string) => `/v1/tenant/cashiers/${encod
  */
 export async function requireAdmin(service: CoreService) {
   const actor = await service.companyActor();
-  if (roleAtLeast(actor, 'admin')) return;
-  if (!service.activeWorker && (await listCashiers(service))?.length === 0) return;
-  requireMinimumRole(actor, 'admin');
+  if (!roleAtLeast(actor, 'admin') && !(await hasNoWorkers(service))) requireMinimumRole(actor, 'admin');
 }
+
+/** Whoever may create the owner may give her the PIN that she came without. */
+async function awaitsFirstPin(service: CoreService, cashierId: string) {
+  await service.companyActor();
+  const workers = service.activeWorker ? null : await listCashiers(service);
+  return workers?.some((worker) => worker.cashierId === cashierId && worker.awaitsFirstPin);
+}
+
+const hasNoWorkers = async (service: CoreService) =>
+  !service.activeWorker && (await listCashiers(service))?.length === 0;
 
 /**
  * Nobody sets the PIN or the password of somebody above them, and then signs in as that person. Nor does anybody lift
@@ -131,6 +148,7 @@ const isWithin = (asked: readonly string[], held: readonly string[]) => asked.ev
 export async function createCashier(service: CoreService, worker: CreateCashierRequest): Promise<CashierAdminRow> {
   await requireAdmin(service);
   const { name, role, email = null, pin = null, password = null } = worker;
+  if (!pin && (await hasNoWorkers(service))) throw new DomainError(FIRST_PIN_MISSING);
   const answer = await send(service, {
     action: 'crear el usuario',
     path: '/v1/tenant/cashiers',
@@ -253,7 +271,7 @@ function requirePin(pin: string) {
 
 export async function setCashierPin(service: CoreService, cashierId: string, pin: string) {
   requirePin(pin);
-  await requireRankOf(service, cashierId);
+  if (!(await awaitsFirstPin(service, cashierId))) await requireRankOf(service, cashierId);
   await send(service, {
     action: 'fijar el PIN',
     path: pathOf(cashierId, 'pin'),

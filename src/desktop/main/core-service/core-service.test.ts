@@ -142,6 +142,7 @@ it('works from a place that can sell, and remembers which', async () => {
   expect(await core.getTerminalLocationId()).toBe('');
   const shop = await place('Tienda', 'store');
   const depot = await place('Almacén', 'store');
+  expect(await core.listSites()).toMatchObject([{ siteId: depot.siteId }, { siteId: shop.siteId }]);
   expect(settings()).toMatchObject({ locationId: shop.locationId });
 
   await expect(setTerminalLocation(service, damaged.locationId)).rejects.toThrow(

@@ -157,16 +157,17 @@ async function endShift(service: CoreService) {
   }
 }
 
-/** The whole list at once: who is no longer in it can't sign in here any more. */
+/** The whole list at once: who is no longer in it can't sign in here any more. False: the old list stays in force. */
 export async function refreshCashierCache(service: CoreService) {
   const connection = connectionOf(service);
-  if (!connection) return;
+  if (!connection) return false;
   try {
     const answer = await askBackend(connection, '/v1/tenant/cashiers');
-    if (!answer.ok) return;
+    if (!answer.ok) return false;
     const body: unknown = await answer.json();
-    if (!isRecord(body) || !Array.isArray(body.cashiers)) return;
+    if (!isRecord(body) || !Array.isArray(body.cashiers)) return false;
     service.cashierCache.write(body.cashiers.filter(isRecord).map(cashierFromBackend));
+    return true;
   } catch {
     // The list that the terminal has stays in force.
   }

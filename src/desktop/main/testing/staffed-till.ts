@@ -15,7 +15,7 @@ export interface StaffRecord {
   active: boolean;
   /** What the backend checks a sign-in against. */
   pin: string;
-  pin_verifier: string;
+  pin_verifier: string | null;
 }
 
 /** A terminal with its company's backend, which knows these workers and checks their PINs. */

@@ -70,3 +70,13 @@ export const unlistedNotice = ({ filas, noListadas }: Pick<ComprobantesReport, '
   noListadas
     ? `Se listan los ${filas.length} comprobantes más recientes. El resumen cuenta también los otros ${noListadas}: para verlos, elige un período más corto.`
     : '';
+
+const MOST_NAMED = 8;
+
+/** The search under it finds the documents; empty where each number stands once. */
+export function repeatedNotice(repetidos: readonly string[] = []) {
+  if (repetidos.length === 0) return '';
+  const rest = repetidos.length - MOST_NAMED;
+  const named = `${repetidos.slice(0, MOST_NAMED).join(', ')}${rest > 0 ? ` y ${rest} más` : ''}`;
+  return `Más de un comprobante tiene el mismo número: ${named}. Búscalo en la lista para ver cuáles son.`;
+}

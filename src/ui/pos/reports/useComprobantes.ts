@@ -11,7 +11,7 @@ import { useRowSearch } from '../../composables/useRowSearch';
 import { useToday } from '../../composables/useToday';
 import { usePos } from '../../stores/pos-store';
 import { useTabActions } from '../../tabs/useTabActions';
-import { summaryLines, unlistedNotice } from './comprobante-rows';
+import { repeatedNotice, summaryLines, unlistedNotice } from './comprobante-rows';
 import { comprobanteSheets } from './comprobante-sheets';
 import { saveWorkbook } from './save-workbook';
 import { useReport } from './use-report';
@@ -104,6 +104,7 @@ export function useComprobantes() {
     ...{ periodo, locationId, places, search, title },
     placeTitle: computed(() => (soloFacturacion.value ? 'Local' : 'Almacén')),
     summary: computed(() => report.value && summaryLines(report.value)),
+    repeated: computed(() => repeatedNotice(report.value?.repetidos)),
     unlisted: computed(() => (report.value ? unlistedNotice(report.value) : '')),
     ...{ documents, shown, outdated, loading, error },
     ...{ open, openError: opening.error },

@@ -5,6 +5,7 @@ import {
   assignLocationToSite,
   createSite,
   deactivateSite,
+  ensureSitesForLocations,
   listSites,
   updateSite,
 } from '../../../../core/use-cases/settings/sites';
@@ -22,7 +23,13 @@ import { command, idCommand, raising, signed, silent, tenantQuery } from '../for
 export const places = (service: CoreService): Asynchronous<PlacesOperations> => ({
   listLocations: tenantQuery(service, listLocations),
   async createLocation(request) {
-    const location = await createLocation(service.requireContext(), await signed(service, request));
+    const core = service.requireContext();
+    const command = await signed(service, request);
+    const location = await core.transactionManager.runInTransaction(async () => {
+      const created = await createLocation(core, command);
+      await ensureSitesForLocations(core, { tenantId: created.tenantId });
+      return (await core.readModelStore.getLocationById(created.locationId)) ?? created;
+    });
     bindFirstLocation(service, location);
     return location;
   },

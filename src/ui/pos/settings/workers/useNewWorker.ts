@@ -42,6 +42,7 @@ export function useNewWorker(isFirst: () => boolean, created: (text: string) => 
       const name = form.name.trim();
       if (!name) throw new Error('El nombre es obligatorio.');
       const pin = form.pin || null;
+      if (!pin && isFirst()) throw new Error('Fija un PIN: con él inicia turno y crea al resto del equipo.');
       if (pin && !isPin(pin)) throw new Error(PIN_REFUSED);
       const email = form.email.trim() || null;
       const password = (email && form.password) || null;

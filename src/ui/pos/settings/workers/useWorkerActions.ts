@@ -50,6 +50,7 @@ export function useWorkerActions({ act, reload, patch }: Pick<Workers, 'act' | '
       async (pin) => {
         if (!isPin(pin)) throw new Error(PIN_REFUSED);
         await pos.setCashierPin(cashierId, pin);
+        patch(cashierId, { awaitsFirstPin: undefined });
         return `PIN actualizado para ${name}.`;
       },
     );
