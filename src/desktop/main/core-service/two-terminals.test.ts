@@ -149,3 +149,25 @@ it('two terminals that worked apart agree once a bad line let everything through
     expect(await coreOperations(terminal).listSales()).toHaveLength(6);
   }
 });
+
+it('what one terminal sold before it heard of the goods is covered with them as soon as it has', async () => {
+  const first = await connect('caja-uno');
+  const office = coreOperations(first);
+  await office.createLocation({ code: 'T', name: 'Tienda', type: 'store' });
+  await office.updatePolicies({ saleNegativePolicy: 'allow_provisional' });
+  const { productId } = await office.createProduct({ name: 'Arroz', baseUnitCode: 'NIU', salePrice: 10 });
+  const second = await connect('caja-dos');
+  await exchange([first, second]);
+  await coreOperations(second).openCashSession({ openingAmount: 100 });
+
+  await office.recordStockEntry({ productId, quantity: 10, unitCost: 5 });
+  await ringUp(second, productId, 4);
+  const isCoveredAt = async (terminal: CoreService) => {
+    const [sale] = await adaptersOf(terminal).readModelStore.listSales(TENANT);
+    return sale?.costOfGoodsSold === 20;
+  };
+  await exchange([first, second]);
+  await soon(() => isCoveredAt(second));
+  await exchange([first, second]);
+  expect(await isCoveredAt(first)).toBe(true);
+});

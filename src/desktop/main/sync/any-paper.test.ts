@@ -46,6 +46,7 @@ import { deliverSale } from '../../../core/use-cases/sales/delivery';
 import { extendLayaway } from '../../../core/use-cases/sales/layaways';
 import { createSale, updateOpenSaleItems } from '../../../core/use-cases/sales/sales';
 import { voidSale } from '../../../core/use-cases/sales/void-sale';
+import { coverOwnSales } from '../../../core/use-cases/sales/waiting-sales';
 import { approveAdjustment, createAdjustment, rejectAdjustment } from '../../../core/use-cases/stock/adjustments';
 import { cancelTransfer, receiveTransfer } from '../../../core/use-cases/stock/transfer-arrivals';
 import { shipTransfer, transferStock } from '../../../core/use-cases/stock/transfers';
@@ -346,6 +347,8 @@ const month = async ({ receiptApprovalMode, steps }: Month) => {
     await act(till, step);
     if (step.line > 0) await company.exchange(till, step.line % 7, step.line);
   }
+  await company.exchangeAll();
+  for (const till of company.tills) await coverOwnSales(till, at(till), PRODUCTS);
   await company.exchangeAll();
   await company.exchange(await company.openTill());
   expectAlike(company);
