@@ -132,3 +132,7 @@ export const isDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text);
 
 export const addDays = (day: string, days: number) =>
   new Date(Date.parse(`${day}T00:00:00.000Z`) + days * DAY_MS).toISOString().slice(0, 10);
+
+/** Clocks of tills differ: whoever changes what another one told does so after it. */
+export const laterThan = (told: string | undefined, now: string) =>
+  told && told >= now ? new Date(Date.parse(told) + 1).toISOString() : now;

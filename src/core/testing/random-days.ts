@@ -147,6 +147,12 @@ const ACTIONS = {
     };
     return createAdjustment(till, { ...who, locationId: 'tienda', reason: 'conteo_fisico', items: [counted] });
   },
+  /** A few more lie there than the stock says. */
+  'find more': async ({ till, who, productId, quantity }: Deed) => {
+    const there = (await till.readModelStore.getStockBalance('shop', productId, 'tienda'))?.quantity ?? 0;
+    const items = [{ productId, countLines: [{ quantity: Math.max(0, there) + quantity, conversionFactor: 1 }] }];
+    await createAdjustment(till, { ...who, locationId: 'tienda', reason: 'conteo_fisico', items });
+  },
   ship: ({ till, who, productId, quantity, which }: Deed) => {
     const places = ['tienda', 'almacen'] as const;
     const route = { sourceLocationId: places[which % 2] ?? '', destinationLocationId: places[(which + 1) % 2] ?? '' };

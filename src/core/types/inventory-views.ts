@@ -77,6 +77,8 @@ export interface ProductLedgerQuery extends ProductLedgerOptions {
   maxRows?: number;
   /** Absent: every location. */
   locationId?: string;
+  /** Tells of each delivery what it cost by what is known now: its invoice may have come after it. */
+  withPrices?: boolean;
 }
 
 /** A movement with its document. A customer's return names the sale that it came from. */
@@ -87,6 +89,8 @@ export interface ProductLedgerViewRow
     Partial<Pick<TransferReadModel, 'sourceLocationId' | 'destinationLocationId'>> {
   /** Of goods claimed from a supplier, once the claim has ended. */
   finalDelReclamo?: SupplierReturnResolution;
+  /** Of a delivery, without its freight. */
+  price?: Pick<InventoryLayerReadModel, 'unitCost' | 'grossUnitCost'>;
 }
 
 /** The kardex as the screen shows it. */

@@ -45,6 +45,8 @@ export interface LandedCostReadModel {
   createdBy: string;
   terminalId: string;
   createdAt: string;
+  /** When it was first applied, if it was spread anew since. */
+  appliedAt?: string;
   updatedAt: string;
 }
 

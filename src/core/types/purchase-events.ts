@@ -38,7 +38,10 @@ export interface PurchaseEvents {
   PurchaseSupplierUpdated: Pick<
     PurchaseReadModel,
     'purchaseId' | 'supplierId' | 'supplierName' | 'documentNumber' | 'incompleteReason'
-  >;
+  > & {
+    /** Its invoice, in the name of the one before, had been cancelled. */
+    afterInvoice?: boolean;
+  };
   PurchaseItemCostUpdated: Pick<PurchaseReadModel, 'purchaseId' | 'items' | 'totals' | 'incompleteReason'> &
     BookedLateCosts & {
       lineIndex: number;

@@ -129,15 +129,19 @@ export const afterCancelling = (purchase: PurchaseReadModel): PurchaseReadModel 
   status: furthest(purchase, 'cancelled'),
 });
 
-/** Once the invoice is here, it tells who delivered. */
+/** Once the invoice is here, it tells who delivered; somebody may have cancelled it to say that it was another. */
 export const afterSupplierUpdate = (
   purchase: PurchaseReadModel,
   {
     supplierId,
     supplierName,
     documentNumber,
-  }: Pick<Told<'PurchaseSupplierUpdated'>, 'supplierId' | 'supplierName' | 'documentNumber'>,
-) => (purchase.status === 'received' ? purchase : withSums({ ...purchase, supplierId, supplierName, documentNumber }));
+    afterInvoice,
+  }: Pick<Told<'PurchaseSupplierUpdated'>, 'supplierId' | 'supplierName' | 'documentNumber' | 'afterInvoice'>,
+) =>
+  purchase.status === 'received' && !afterInvoice
+    ? purchase
+    : withSums({ ...purchase, supplierId, supplierName, documentNumber });
 
 /** A line as a step tells it, and where it stands here: others may have added lines before it. */
 const placeOf = ({ items }: Pick<PurchaseReadModel, 'items'>, line: PurchaseItem, lineIndex: number) =>

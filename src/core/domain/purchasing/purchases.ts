@@ -81,14 +81,19 @@ export function completePurchaseModel(
   return afterCompletion(purchase, { ...supplier, completedAt });
 }
 
+/** Its invoice was cancelled: another one may name another supplier. */
+export const isFreeOfInvoice = ({ status, invoiceId }: Pick<PurchaseReadModel, 'status' | 'invoiceId'>) =>
+  status === 'received' && !invoiceId;
+
 export function updatePurchaseSupplierModel(
   purchase: PurchaseReadModel,
   details: SupplierDetails & Pick<PurchaseReadModel, 'supplierName'>,
 ): PurchaseReadModel {
-  if (purchase.status !== 'draft' && purchase.status !== 'incomplete') {
-    throw new DomainError('Solo se le cambia el proveedor a una recepción en borrador o incompleta.');
+  const afterInvoice = isFreeOfInvoice(purchase);
+  if (purchase.status !== 'draft' && purchase.status !== 'incomplete' && !afterInvoice) {
+    throw new DomainError('Solo se le cambia el proveedor a una recepción en borrador, incompleta o sin factura.');
   }
-  return afterSupplierUpdate(purchase, supplierOf(purchase, details, 'Falta el proveedor.'));
+  return afterSupplierUpdate(purchase, { ...supplierOf(purchase, details, 'Falta el proveedor.'), afterInvoice });
 }
 
 export function cancelPurchaseModel(purchase: PurchaseReadModel): PurchaseReadModel {

@@ -62,6 +62,9 @@ function ownCost(layer: InventoryLayerReadModel): CostAndPaid {
   return lateCosts.reduce((sum, late) => plus(sum, late, -1), all);
 }
 
+/** Goods that nobody had any idea of what they cost. */
+export const cameUnpriced = (layer: InventoryLayerReadModel) => roundQuantity(ownCost(layer).cost) === 0;
+
 /** A price as another terminal tells it, whose goods may have entered at another estimate than here. */
 export const priceHere = (told: CostAndPaid, there: InventoryLayerReadModel, here: InventoryLayerReadModel) =>
   plus(plus(told, ownCost(there), 1), ownCost(here), -1);

@@ -19,7 +19,7 @@ import type {
 } from '../../types/inventory-views';
 import type { ProductLedger, ProductLedgerRow } from '../../types/kardex';
 import type { ReadModelStore } from '../../types/read-model-store';
-import type { StockMovementReadModel, StockQuantity } from '../../types/stock';
+import type { InventoryLayerReadModel, StockMovementReadModel, StockQuantity } from '../../types/stock';
 import { documentsBehind } from '../documents-behind';
 
 /** From here on goods count as expiring. */
@@ -178,7 +178,7 @@ export async function getProductLedger(
   { readModelStore: store }: CoreContext,
   tenantId: string,
   productId: string,
-  { locationId, latest, maxRows = Number.POSITIVE_INFINITY, ...options }: ProductLedgerQuery = {},
+  { locationId, latest, withPrices, maxRows = Number.POSITIVE_INFINITY, ...options }: ProductLedgerQuery = {},
 ): Promise<ProductLedgerView> {
   const isThere = (record: { locationId: string }) => !locationId || record.locationId === locationId;
   const movements = await store.listStockMovementsByProduct(tenantId, productId, latest);
@@ -190,7 +190,17 @@ export async function getProductLedger(
   const ledger = newestRows(known, maxRows);
   const isCut = isPart || ledger !== known;
 
-  return { ...ledger, rows: await withDocuments(store, tenantId, ledger.rows), ...(isCut && { isCut }) };
+  const rows = await withDocuments(store, tenantId, ledger.rows);
+  const layers = withPrices ? await store.listInventoryLayersByProduct(tenantId, productId) : [];
+  return { ...ledger, rows: layers.length > 0 ? pricedRows(rows, layers) : rows, ...(isCut && { isCut }) };
+}
+
+function pricedRows(rows: readonly ProductLedgerViewRow[], layers: readonly InventoryLayerReadModel[]) {
+  const entered = new Map(layers.map((layer) => [layer.sourceMovementId, layer]));
+  return rows.map((row) => {
+    const layer = row.sourceType === 'purchase' ? entered.get(row.movementId) : undefined;
+    return layer ? { ...row, price: { unitCost: layer.unitCost, grossUnitCost: layer.grossUnitCost } } : row;
+  });
 }
 
 async function withDocuments(

@@ -73,6 +73,18 @@ const invoiced = (productId: string, quantity: number, unitPrice: number): Suppl
   taxRate: 0.18,
 });
 
+it('tells what a delivery cost, though its price came when all of it was sold', async () => {
+  const shop = await createTestShop();
+  const who = { ...shop.as('supervisor'), terminalSeries: '01', locationId: 'almacen' };
+  await saveTestProduct(shop, { productId: 'leche' });
+  const lines = [{ productId: 'leche', quantity: 10, unitCost: 0 }];
+  const { purchaseId } = await recordIncompleteReceipt(shop, { ...who, lines });
+  await sell(shop, 'leche', 10);
+  await updateReceivedPurchaseItemCost(shop, { ...who, purchaseId, lineIndex: 0, newUnitCost: 5, newTaxRate: 0.18 });
+  const { rows } = await getProductLedger(shop, 'shop', 'leche', { withPrices: true });
+  expect(rows.flatMap(({ price }) => price ?? [])).toEqual([{ unitCost: 5, grossUnitCost: 5.9 }]);
+});
+
 it('an order, its goods half sold, then the freight, then a dearer invoice: every sol is somewhere', async () => {
   const shop = await createTestShop();
   const who = { ...shop.as('supervisor'), terminalSeries: '01' };

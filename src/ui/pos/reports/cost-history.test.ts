@@ -34,13 +34,8 @@ it('tells what was paid for each purchase, and what the units then cost on avera
 });
 
 it('a purchase cost what its later invoice asked', () => {
-  const newestFirst = [
-    row(6, { sourceType: 'cost_reconciliation', type: 'adjustment', quantity: 0, sourceId: 'second' }),
-    row(5, { sourceId: 'second', unitCost: 5 }),
-    row(4, { sourceId: 'first', unitCost: 5 }),
-  ];
-  const invoiced = ['first', 'second'].map((purchaseId) => ({ purchaseId, paidUnitCost: 7.084 }));
-  const { purchases } = costHistory(newestFirst, (net) => net, invoiced);
+  const newestFirst = [row(5, { unitCost: 0, price: { unitCost: 6, grossUnitCost: 7.084 } }), row(4, { unitCost: 5 })];
+  const { purchases } = costHistory(newestFirst, (net) => net);
   expect(purchases.map(({ cost, direction }) => [cost, direction])).toEqual([
     [5, 'flat'],
     [7.08, 'up'],

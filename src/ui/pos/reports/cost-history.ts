@@ -1,6 +1,5 @@
 import { roundMoney, roundTo } from '../../../core/domain/rounding';
 import type { ProductLedgerViewRow } from '../../../core/types/inventory-views';
-import type { ProductPurchase } from '../../../core/types/supplier-prices';
 
 export interface CostPoint {
   /** In milliseconds. */
@@ -28,24 +27,11 @@ export interface CostHistory {
 
 const directionOf = (from: number, to: number): Direction => (to > from ? 'up' : to < from ? 'down' : 'flat');
 
-/** The invoice came after the goods and asked something else. */
-export const isInvoiceCorrection = ({ sourceType }: ProductLedgerViewRow) => sourceType === 'cost_reconciliation';
-
 /**
- * Oldest first, from a kardex, which tells the newest first. Costs are what was paid: of a purchase that its invoice
- * corrected, what the invoice asked.
+ * Oldest first, from a kardex, which tells the newest first. Costs are what was paid: of a purchase whose invoice came
+ * later, what the invoice asked.
  */
-export function costHistory(
-  rows: readonly ProductLedgerViewRow[],
-  paidOf: (netCost: number) => number,
-  invoiced: readonly Pick<ProductPurchase, 'purchaseId' | 'paidUnitCost'>[] = [],
-): CostHistory {
-  const corrected = new Set(rows.filter(isInvoiceCorrection).map(({ sourceId }) => sourceId));
-  const asked = new Map(
-    invoiced
-      .filter(({ purchaseId }) => corrected.has(purchaseId))
-      .map(({ purchaseId, paidUnitCost }) => [purchaseId, roundMoney(paidUnitCost)]),
-  );
+export function costHistory(rows: readonly ProductLedgerViewRow[], paidOf: (netCost: number) => number): CostHistory {
   const shown = (net: number, paid: number | undefined) => (paid === undefined ? paidOf(net) : roundMoney(paid));
   const purchases: PurchasedRow[] = [];
   const averages: CostPoint[] = [];
@@ -54,7 +40,8 @@ export function costHistory(
     const average = balanceUnitCost === undefined ? undefined : shown(balanceUnitCost, balanceGrossUnitCost);
     if (average !== undefined) averages.push({ at: Date.parse(row.effectiveAt), cost: average });
     if (row.sourceType !== 'purchase' || row.type !== 'in' || unitCost === undefined) continue;
-    const cost = asked.get(row.sourceId) ?? shown(unitCost, grossUnitCost);
+    const { price = { unitCost, grossUnitCost } } = row;
+    const cost = shown(price.unitCost, price.grossUnitCost);
     purchases.push({ row, cost, average, direction: directionOf(purchases.at(-1)?.cost ?? cost, cost) });
   }
   return { purchases, averages };

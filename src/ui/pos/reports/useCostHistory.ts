@@ -8,7 +8,7 @@ import { useCostDisplay } from '../../composables/useCostDisplay';
 import { usePos } from '../../stores/pos-store';
 import type { TabData } from '../../tabs/tab-data';
 import { useOwnTab } from '../../tabs/useOwnTab';
-import { costHistory, costVariation, isInvoiceCorrection } from './cost-history';
+import { costHistory, costVariation } from './cost-history';
 import { daysTyped, spanOfDays } from './days-typed';
 import { useReport } from './use-report';
 
@@ -36,13 +36,10 @@ export function useCostHistory(props: { data?: TabData['costos'] }) {
         from: from && addDays(from, -1),
         to: to && addDays(to, 1),
         consolidateLayers: false,
+        withPrices: true,
       });
       const span = spanOfDays({ from, to });
-      const suppliers = rows.some(isInvoiceCorrection) ? await pos.getProductSuppliers(productId) : [];
-      return {
-        rows: rows.filter(({ effectiveAt }) => effectiveAt >= span.from && effectiveAt < span.to),
-        invoiced: suppliers.flatMap(({ purchases }) => purchases),
-      };
+      return rows.filter(({ effectiveAt }) => effectiveAt >= span.from && effectiveAt < span.to);
     },
     [],
   );
@@ -54,8 +51,8 @@ export function useCostHistory(props: { data?: TabData['costos'] }) {
   /** None of another product under this one's name. */
   const isOwn = computed(() => answered.value?.productId === question.value?.productId);
   const history = computed(() => {
-    const { rows = [], invoiced } = (isOwn.value && report.value) || {};
-    return costHistory(rows, (cost) => grossOf(cost, product.value?.defaultTaxRate ?? 0), invoiced);
+    const rows = (isOwn.value && report.value) || [];
+    return costHistory(rows, (cost) => grossOf(cost, product.value?.defaultTaxRate ?? 0));
   });
 
   return proxyRefs({

@@ -26,3 +26,7 @@ export function landedCostSummary({ lines, purchaseLabel }: Pick<LandedCostReadM
     moreReceptions: Math.max(0, receipts.length - 2),
   };
 }
+
+/** It may have been spread anew since, once the price of some goods was known. */
+export const appliedAt = ({ appliedAt, createdAt }: Pick<LandedCostReadModel, 'appliedAt' | 'createdAt'>) =>
+  appliedAt ?? createdAt;
