@@ -111,10 +111,12 @@ async function correctStock(
   const layers = await core.readModelStore.listInventoryLayersBySource(tenantId, purchaseId, sourceLineId);
   if (layers.length === 0) return [];
   const locationId = almacenDeLinea(reception, line);
-  const moved = { actor, productId: line.productId, locationId, sourceId: purchaseId, sourceLineId };
+
   // Another terminal may make the same correction before it hears of this one: the two are one.
   const before = correctionsOf(reception, lineIndex).length;
   const movementId = [purchaseId, sourceLineId, before, line.baseQuantity, newBaseQuantity].join(':');
+  const recount = { recountId: movementId, from: line.baseQuantity, to: newBaseQuantity };
+  const moved = { actor, productId: line.productId, locationId, sourceId: purchaseId, sourceLineId, recount };
   if (difference > 0) {
     const entry = await recordStockMovement(core, {
       ...moved,

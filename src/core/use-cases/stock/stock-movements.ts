@@ -270,6 +270,7 @@ function movementOf(
     createdAt,
     createdBy: request.actor.userId,
     offRoad: request.offRoad,
+    recount: request.recount,
   };
 }
 
