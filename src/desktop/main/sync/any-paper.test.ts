@@ -423,9 +423,12 @@ async function emptyTheRoad(company: Company) {
  */
 const { MONTHS } = process.env;
 const TRIES = MONTHS
-  ? { numRuns: Number(MONTHS), interruptAfterTimeLimit: Number(MONTHS) * 2000 }
-  : { numRuns: 12, seed: 7 };
+  ? [{ numRuns: Number(MONTHS), interruptAfterTimeLimit: Number(MONTHS) * 2000 }]
+  : [
+      { numRuns: 12, seed: 7 },
+      { numRuns: 6, seed: 333 },
+    ];
 
 it('whatever people do to the same papers at tills that are apart, all end with the same company, also a new till', async () => {
-  await fc.assert(fc.asyncProperty(anyMonth, month), TRIES);
+  for (const tries of TRIES) await fc.assert(fc.asyncProperty(anyMonth, month), tries);
 }, 3_600_000);
