@@ -91,6 +91,8 @@ export interface SupplierApRow {
   credited: number;
   creditApplied: number;
   balance: number;
+  /** Paid beyond all that was billed, ahead or twice: it pays the next invoice. */
+  paidBeyond: number;
   /** Still in the shop's favour. */
   credit: number;
   overdue: number;

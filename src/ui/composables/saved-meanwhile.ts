@@ -1,5 +1,6 @@
 import { unitLabel } from '../../core/domain/catalogue/unit-catalog';
 import type { ReceivedGoods } from '../../core/types/purchases';
+import { labelledTracking } from './tracking-text';
 import { confirmar } from './usePrompt';
 
 interface PaperLine extends ReceivedGoods {
@@ -19,6 +20,12 @@ const told = (lines: readonly PaperLine[]) =>
     ]),
   );
 
+/** With its lot, expiry and serials: whoever saves their own over it would drop these unseen. */
+const lineText = ({ name, quantity, unitCode, ...traces }: PaperLine) =>
+  [`${name}: ${quantity} ${unitLabel(unitCode)}`, labelledTracking([{ quantity, ...traces }])]
+    .filter(Boolean)
+    .join(' · ');
+
 export const tellTheSame = (some: readonly PaperLine[], others: readonly PaperLine[]) => told(some) === told(others);
 
 /**
@@ -30,7 +37,7 @@ export async function mayReplace(opened: readonly PaperLine[], now: readonly Pap
   return confirmar({
     title: `${paper} cambió`,
     message: 'Otra persona guardó cambios mientras trabajabas aquí. Quedó así:',
-    items: now.map(({ name, quantity, unitCode }) => ({ texto: `${name}: ${quantity} ${unitLabel(unitCode)}` })),
+    items: now.map((line) => ({ texto: lineText(line) })),
     footer: '¿Guardar lo tuyo en su lugar?',
     confirmLabel: 'Guardar lo mío',
     cancelLabel: 'Revisar',

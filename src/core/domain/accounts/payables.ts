@@ -118,6 +118,7 @@ const figuresOf = ({ billed, paid, balance, credit }: SupplierAccount) => ({
   credited: credit.credited,
   creditApplied: credit.applied,
   balance,
+  paidBeyond: Math.max(0, roundMoney(paid + credit.applied - billed)),
   credit: credit.available,
 });
 
