@@ -14,6 +14,8 @@ export interface SyncState {
   lastBatchSize: number;
   /** Events of this terminal that wait for the backend's word; only the sending side tells it. */
   pendingCount?: number;
+  /** Those among them that the backend doesn't take even alone, for their size. */
+  tooLargeCount?: number;
 }
 
 export interface PullSyncState extends SyncState {

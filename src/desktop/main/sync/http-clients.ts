@@ -7,7 +7,11 @@ export type ClientOptions = BackendConnection & Pick<BackendRequest, 'fetchImpl'
 
 const EVENTS = '/v1/sync/events';
 
+/** What was sent exceeds what the backend takes at once. */
+export class TooMuchAtOnce extends Error {}
+
 async function asJson(answer: Response, action: string) {
+  if (answer.status === 413) throw new TooMuchAtOnce(`${action} failed: HTTP 413`);
   if (!answer.ok) throw new Error(`${action} failed: HTTP ${answer.status} ${await answer.text().catch(() => '')}`);
   const body = await contentOf(answer);
   return isRecord(body) ? body : {};

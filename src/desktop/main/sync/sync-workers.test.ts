@@ -72,6 +72,21 @@ it('sends a backlog in batches, oldest first, and nothing of the practice compan
   expect(backend.requests.map(({ path }) => path)).toEqual(Array(3).fill('/v1/sync/events'));
 });
 
+it('sends less at once where the backend refuses the size; what is too large even alone is told and holds up no other', async () => {
+  const events = manyEvents(60);
+  const [large = expect.unreachable()] = events.slice(7);
+  Object.assign(large, { payload: { ...(large.payload as object), name: 'Ñ'.repeat(9000) } });
+  await shop.syncQueue.enqueue(events);
+  backend.largestRequest = 6000;
+  const worker = pusher();
+  for (let cycle = 0; cycle < 30; cycle++) await worker.runOnce();
+  expect(worker.getState()).toMatchObject({ status: 'idle', pendingCount: 1, tooLargeCount: 1 });
+  expect(backend.events).toEqual(events.filter((event) => event !== large));
+  backend.largestRequest = Number.POSITIVE_INFINITY;
+  await pusher().runOnce();
+  expect(await pending()).toBe(0);
+});
+
 it('keeps what the backend did not acknowledge and offers it again', async () => {
   await shop.syncQueue.enqueue(manyEvents(2));
   const worker = pusher();

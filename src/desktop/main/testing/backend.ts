@@ -29,6 +29,8 @@ export interface TestBackend {
   /** No page holds more, whatever the terminal asks for. */
   pageSize: number;
   delayMs: number;
+  /** A request with more text is refused for its size. */
+  largestRequest: number;
   /** What it answers to other paths: by the beginning of the path, a status and a body. */
   answers: Record<string, (request: ReceivedRequest) => Answer>;
   close(): Promise<void>;
@@ -73,7 +75,8 @@ export async function startTestBackend({ token }: { token?: string } = {}): Prom
     if (backend.delayMs > 0) await new Promise((resolve) => setTimeout(resolve, backend.delayMs));
 
     const line = path.startsWith('/v1/sync/events') ? backend.line(request) : 'good';
-    const { status = 200, body = {}, headers: more = {} } = answerTo(request);
+    const isTooLarge = text.length > backend.largestRequest;
+    const { status = 200, body = {}, headers: more = {} } = isTooLarge ? { status: 413 } : answerTo(request);
     if (line === 'drops the answer') {
       response.destroy();
       return;
@@ -95,6 +98,7 @@ export async function startTestBackend({ token }: { token?: string } = {}): Prom
     line: () => 'good',
     pageSize: 200,
     delayMs: 0,
+    largestRequest: Number.POSITIVE_INFINITY,
     answers: {},
     close: () =>
       new Promise((resolve) => {
