@@ -99,11 +99,11 @@ export function record(core: CoreContext, events: DomainEvent[], save: () => Pro
 }
 
 /**
- * Whoever hears of a record's versions in another order must know the later one. The number counts up, whatever the clock
+ * Whoever hears of a record's steps in another order must know the later one. The number counts up, whatever the clock
  * says; from the time, so that it does so too where yesterday's copy of the file was put back.
  */
 async function counted({ eventStore }: CoreContext, event: DomainEvent): Promise<DomainEvent> {
-  if (effectOf(event) !== 'replaces' || !isRecord(event.payload)) return event;
+  if (effectOf(event) === 'adds' || !isRecord(event.payload)) return event;
   const revision = Math.max((await eventStore.latestRevision(event.aggregateId)) + 1, Date.parse(event.deviceTs));
   return { ...event, payload: { ...event.payload, revision } };
 }

@@ -45,8 +45,13 @@ export interface ToldStep extends Pick<DomainEvent, 'eventId' | 'aggregateType' 
 
 /** What the host needs of the log beside the ports. */
 export interface EventLogReads {
-  /** All that was told of a record, in the order in which it was heard; not what waits to be followed. */
-  listSteps(aggregateId: string): Promise<ToldStep[]>;
+  /**
+   * Appends a page of the company's events, in the backend's order. Answers which this terminal hadn't heard of, and which
+   * of its own the backend gives back for the first time.
+   */
+  hearOf(events: DomainEvent[]): Promise<{ unheard: string[]; givenBack: string[] }>;
+  /** All that was told of a record, in the backend's order; not what waits to be followed. */
+  listSteps(aggregateId: string, latest?: number): Promise<ToldStep[]>;
   /** Notes an event that can't be followed before an update: this version doesn't know its kind. */
   passOver(event: DomainEvent): Promise<void>;
   /** In the log's order. */
@@ -64,8 +69,29 @@ export interface EventLogReads {
   countPending(tenantId: string): Promise<number>;
 }
 
+/** The highest revision of a record is among these: shelves of a busy shop have been told of ten thousand times. */
+const LATEST_STEPS = 100;
+
 export function eventLog(sql: Statements, areas: ChangedAreas): EventStore & EventLogReads {
+  const putBack = (eventId: string) =>
+    sql.run(
+      `UPDATE core_events SET place = (SELECT max(rowid) FROM core_events) + 0.5
+       WHERE event_id = ? AND place IS NULL AND EXISTS (SELECT 1 FROM core_sync_outbox WHERE event_id = ?)`,
+      eventId,
+      eventId,
+    ).changes > 0;
+
   return {
+    async hearOf(events) {
+      const unheard: string[] = [];
+      const givenBack: string[] = [];
+      for (const event of events) {
+        const [added] = await this.append([event]);
+        if (added) unheard.push(added);
+        else if (putBack(event.eventId)) givenBack.push(event.eventId);
+      }
+      return { unheard, givenBack };
+    },
     async append(events) {
       const added = events.filter(
         (event) =>
@@ -96,18 +122,21 @@ export function eventLog(sql: Statements, areas: ChangedAreas): EventStore & Eve
     },
     async latestRevision(aggregateId) {
       const row = sql.first<{ latest: number | null }>(
-        `SELECT max(CAST(json_extract(payload_json, '$.revision') AS INTEGER)) AS latest FROM core_events
-         WHERE aggregate_id = ?`,
+        `SELECT max(CAST(json_extract(payload_json, '$.revision') AS INTEGER)) AS latest FROM
+           (SELECT payload_json FROM core_events WHERE aggregate_id = ? ORDER BY rowid DESC LIMIT ${LATEST_STEPS})`,
         aggregateId,
       );
       return row?.latest ?? 0;
     },
-    async listSteps(aggregateId) {
+    async listSteps(aggregateId, latest = -1) {
       const rows = sql.rows<Omit<ToldStep, 'revision'> & { revision: number | null }>(
         `SELECT event_id AS eventId, aggregate_type AS aggregateType, type, terminal_id AS terminalId,
-           json_extract(payload_json, '$.revision') AS revision FROM core_events
-         WHERE aggregate_id = ? AND NOT ifnull(${PASSED_OVER}, 0) ORDER BY rowid`,
+           json_extract(payload_json, '$.revision') AS revision FROM core_events WHERE rowid IN
+           (SELECT rowid FROM core_events WHERE aggregate_id = ? AND NOT ifnull(${PASSED_OVER}, 0)
+            ORDER BY ifnull(place, rowid) DESC, rowid DESC LIMIT ?)
+         ORDER BY ifnull(place, rowid), rowid`,
         aggregateId,
+        latest,
       );
       return rows.map((row) => ({ ...row, revision: row.revision ?? undefined }));
     },

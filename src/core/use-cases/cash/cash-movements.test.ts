@@ -33,7 +33,7 @@ it('stores what moved as its event tells the other terminals', async () => {
   await move({ amount: 10.004, reason: ' Hielo ', reference: ' ' });
   const [movement] = await stored();
   const event = (await shop.eventStore.listByAggregate(sessionId)).find(({ type }) => type === 'CashMovementAdded');
-  expect(event?.payload).toEqual({
+  expect(event?.payload).toMatchObject({
     sessionId,
     movement: { type: 'out', amount: 10, reason: 'Hielo', methodCode: 'cash' },
   });

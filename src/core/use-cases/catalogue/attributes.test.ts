@@ -51,7 +51,7 @@ test('a list grows without repeats, and a value that is switched off keeps its p
   await expect(addValue(attributeId, ' pilsen ')).rejects.toThrow('El valor "pilsen" ya existe.');
   await expect(use(attributeId, { valueId })).rejects.toThrow('no es una opción del atributo "marca"');
   const events = await shop.eventStore.listByAggregate(attributeId);
-  expect(events.map(({ type, payload }) => [type, payload]).slice(1)).toEqual([
+  expect(events.map(({ type, payload }) => [type, payload]).slice(1)).toMatchObject([
     ['AttributeValueAdded', { attributeId, valueId, value: 'Pilsen' }],
     ['AttributeValueDeactivated', { attributeId, valueId }],
   ]);

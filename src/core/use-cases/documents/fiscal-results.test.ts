@@ -48,7 +48,7 @@ it('a layaway’s advance has its own document, and its term can be set anew', a
   await expect(extend(Number.NaN)).rejects.toThrow('El plazo tiene que ser un número de días de cero o más.');
   expect((await extend(2.7)).layawayDays).toBe(2);
   const events = await shop.adapters.eventStore.listByAggregate(saleId);
-  expect(events.at(-1)?.payload).toEqual({ saleId, layawayDays: 2, previousDays: 30 });
+  expect(events.at(-1)?.payload).toMatchObject({ saleId, layawayDays: 2, previousDays: 30 });
   await addPaymentToSale(shop, cash(shop, saleId, 15));
   await expect(extend(5)).rejects.toThrow('Esa venta ya no está separada');
 });

@@ -1,4 +1,6 @@
 import { DomainError } from '../../domain/domain-error';
+import { effectOf } from '../../domain/event-effects';
+import { isRecord } from '../../domain/kinds';
 import type { Area } from '../../types/areas';
 import type { DomainEvent } from '../../types/events';
 import type { TenantConfigStore } from '../../types/ports';
@@ -87,7 +89,7 @@ export async function projectEvent(
   const projection = PROJECTIONS.get(aggregateType);
   const project = projection && Object.hasOwn(projection, type) ? projection[type] : undefined;
   try {
-    const told = withoutStrayNulls(event);
+    const told = withoutStrayNulls(withoutRevision(event));
     const applied = await wholly(async () =>
       type === 'TenantConfigUpdated'
         ? saveConfigOf(told, checkedStore(tenantConfigStore))
@@ -98,6 +100,13 @@ export async function projectEvent(
     if (comesFromTheEvent(error)) return 'malformed';
     throw error;
   }
+}
+
+/** The number by which tills tell a record's steps apart belongs to no record; only what replaces it whole keeps it. */
+function withoutRevision(event: DomainEvent): DomainEvent {
+  if (effectOf(event) === 'replaces' || !isRecord(event.payload)) return event;
+  const { revision, ...payload } = event.payload;
+  return { ...event, payload };
 }
 
 /** SQLite's word, and PostgreSQL's numbers for wrong data, broken constraints and what is too long for an index. */

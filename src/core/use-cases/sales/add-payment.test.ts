@@ -69,7 +69,7 @@ describe('the payment that closes a sale', () => {
     expect(await shop.readModelStore.getSaleById(sale.saleId)).toEqual(sale);
     const events = await shop.adapters.syncOutboxStore.listPending(10);
     expect(events.map((event) => event.type)).toEqual(['SaleCreated', 'SalePaymentAdded', 'StockMovementRecorded']);
-    expect(events[1]?.payload).toEqual({ sale, documentSeq: 1, fiscalSeq: 1 });
+    expect(events[1]?.payload).toMatchObject({ sale, documentSeq: 1, fiscalSeq: 1 });
   });
 
   it('that is refused takes no number: the next document has it', async () => {

@@ -78,7 +78,7 @@ describe('locations', () => {
     const reopened = await reopenInitialLoad(shop, target);
     expect(reopened).toEqual({ ...shop.almacen, updatedAt: reopened.updatedAt });
     const events = await shop.eventStore.listByAggregate('almacen');
-    expect(events.map(({ payload }) => payload)).toEqual([
+    expect(events.map(({ payload }) => payload)).toMatchObject([
       { locationId: 'almacen', initialLoad: closed.initialLoad },
       { locationId: 'almacen', initialLoad: null },
     ]);

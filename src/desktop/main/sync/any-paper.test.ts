@@ -345,7 +345,8 @@ const month = async ({ receiptApprovalMode, steps }: Month) => {
     const till = company.tills[step.at] ?? first;
     if (step.clock !== undefined) till.time.ahead = step.clock * 60;
     await act(till, step);
-    if (step.line > 0) await company.exchange(till, step.line % 7, step.line);
+    const isTaken = (at: number) => !step.yes || (at + step.pick) % 3 > 0;
+    if (step.line > 0) await company.exchange(till, step.line % 7, step.line, isTaken);
   }
   await company.exchangeAll();
   for (const till of company.tills) await coverOwnSales(till, at(till), PRODUCTS);

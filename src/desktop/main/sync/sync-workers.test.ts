@@ -179,6 +179,10 @@ it('passes over what nobody can read and goes on behind it', async () => {
       type: 'StockMovementRecorded',
       payload: { movement: { quantity: 'NaN' } },
     }),
+    anEvent(9, {
+      aggregateId: 'category-8',
+      payload: Array.from({ length: 1001 }).reduce((inner) => ({ inner }), 'deep'),
+    }),
     anEvent(7, { aggregateType: 'tenant', type: 'TenantConfigUpdated', payload: { paymentMethods: 'none' } }),
   ];
   backend.events = [...strange, anEvent(8)];
@@ -296,6 +300,21 @@ it('keeps events of a kind that is still to come, and follows them after the upd
   expect((await shop.readModelStore.getCategoryById('category-5'))?.name).toBe('Té');
   expect(updated.getState()).toMatchObject({ lastNewCount: 2 });
   expect(await waiting()).toEqual(['event-2', 'event-3']);
+});
+
+it('follows an event that it had refused in its place: what was told of the record since stays', async () => {
+  const renamed = (number: number, name: string) =>
+    anEvent(number, {
+      aggregateId: 'category-1',
+      type: 'CategoryUpdated',
+      payload: { categoryId: 'category-1', code: 'C1', name },
+    });
+  backend.events = [anEvent(1), renamed(2, 'Ayer'), renamed(3, 'Hoy')];
+  await puller().runOnce();
+  await shop.adapters.eventStore.passOver(renamed(2, 'Ayer'));
+  await puller().runOnce();
+  expect(await shop.adapters.eventStore.listPassedOver('shop')).toEqual([]);
+  expect((await shop.readModelStore.getCategoryById('category-1'))?.name).toBe('Hoy');
 });
 
 it('gives own events back their place: neither stored nor followed twice', async () => {

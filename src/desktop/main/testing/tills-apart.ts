@@ -83,10 +83,10 @@ export class Company {
     this.seconds += seconds;
   }
 
-  /** The line may break in the middle of what a till tells, and of what it hears. */
-  async exchange({ adapters, stores }: Till, told = 10_000, heard = 10_000) {
+  /** The line may break in the middle of what a till tells, and of what it hears. The backend may take only some of it. */
+  async exchange({ adapters, stores }: Till, told = 10_000, heard = 10_000, isTaken = (_at: number) => true) {
     const { syncOutboxStore, syncPullCursorStore } = adapters;
-    const news = await syncOutboxStore.listPending(told, 'shop');
+    const news = (await syncOutboxStore.listPending(told, 'shop')).filter((_, at) => isTaken(at));
     this.events.push(...JSON.parse(JSON.stringify(news)));
     await syncOutboxStore.markSynced(news.map(({ eventId }) => eventId));
     const since = await syncPullCursorStore.getCursor('shop');
