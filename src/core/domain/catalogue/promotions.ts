@@ -1,4 +1,4 @@
-import type { PromotionReadModel, PromotionUsageLine } from '../../types/promotions';
+import type { PromotionBenefit, PromotionReadModel, PromotionUsageLine } from '../../types/promotions';
 import { DEFAULT_TIME_ZONE, localDayAndTime } from '../calendar';
 import { DomainError } from '../domain-error';
 import { roundQuantity } from '../rounding';
@@ -14,6 +14,14 @@ export interface PromotionReach {
 /** A promotion that depends on what the whole order comes to. */
 export const isOrderPromotion = ({ minOrderTotal }: Pick<PromotionReadModel, 'minOrderTotal'>) =>
   minOrderTotal !== undefined && minOrderTotal > 0;
+
+/** What depends on a promotion's kind: each kind answers for itself, and a new one doesn't compile before it does. */
+export const byBenefit = <Answer>(
+  benefit: PromotionBenefit,
+  answers: Readonly<Record<PromotionBenefit, () => Answer>>,
+  /** Of a kind that a later version brought. */
+  unknown: Answer,
+): Answer => (Object.hasOwn(answers, benefit) ? answers[benefit]() : unknown);
 
 /** A combo: a closed price for a set of products. */
 export const isBundlePromotion = ({ benefit, bundleItems = [] }: Pick<PromotionReadModel, 'benefit' | 'bundleItems'>) =>

@@ -1,4 +1,5 @@
 import { addDays, utcToZonedDay, zonedDayEndUtc, zonedDayStartUtc } from '../../../../core/domain/calendar';
+import { byBenefit } from '../../../../core/domain/catalogue/promotions';
 import { roundMoney, roundQuantity } from '../../../../core/domain/rounding';
 import type { ProductReadModel } from '../../../../core/types/products';
 import type {
@@ -59,10 +60,12 @@ const KIND_START: Readonly<Record<PromoKind, Pick<PromotionDraft, 'benefit' | 's
   bundle: { benefit: 'bundle_price', scope: 'products', value: 0, unitFactor: 1 },
 };
 
-export function kindOf({ benefit }: Pick<PromotionReadModel, 'benefit'>): PromoKind {
-  if (benefit === 'bundle_price') return 'bundle';
-  return benefit === 'fixed_price' ? 'product' : 'group';
-}
+export const kindOf = ({ benefit }: Pick<PromotionReadModel, 'benefit'>): PromoKind =>
+  byBenefit<PromoKind>(
+    benefit,
+    { percent: () => 'group', fixed_price: () => 'product', bundle_price: () => 'bundle' },
+    'group',
+  );
 
 export function newPromotion(nowISO: string, timeZone: string): PromotionDraft {
   const today = utcToZonedDay(nowISO, timeZone);

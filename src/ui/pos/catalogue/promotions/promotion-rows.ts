@@ -1,5 +1,5 @@
 import { daysUntilZoned, utcToZonedDay, zonedDayEndUtc, zonedDayStartUtc } from '../../../../core/domain/calendar';
-import { isBundlePromotion, promotionUnitsLeft } from '../../../../core/domain/catalogue/promotions';
+import { byBenefit, isBundlePromotion, promotionUnitsLeft } from '../../../../core/domain/catalogue/promotions';
 import { unitPhrase } from '../../../../core/domain/catalogue/unit-catalog';
 import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import { fold } from '../../../../core/domain/text';
@@ -63,22 +63,37 @@ function hintOf(state: PromotionState, { startsAt, endsAt }: PromotionReadModel,
   return state === 'used-up' ? 'vendió su tope' : '';
 }
 
-function benefitOf(promotion: PromotionReadModel, { productsById }: PromotionSurroundings) {
-  const { benefit, value, fixedPriceFactor = 1, productIds, bundleItems = [], minOrderTotal, minQuantity } = promotion;
-  if (benefit === 'bundle_price') {
-    const items = bundleItems.map(({ productId, quantity: baseQuantity }) => {
+function benefitOf(promotion: PromotionReadModel, surroundings: PromotionSurroundings) {
+  const { benefit, value, minOrderTotal, minQuantity } = promotion;
+  const condition = minOrderTotal ? ` · compra +S/ ${minOrderTotal}` : minQuantity ? ` · desde ${minQuantity}` : '';
+  return byBenefit(
+    benefit,
+    {
+      percent: () => `−${value} %${condition}`,
+      fixed_price: () => `${packPriceOf(promotion, surroundings)}${condition}`,
+      bundle_price: () => `${soles(value)} · ${comboItemsOf(promotion, surroundings)}`,
+    },
+    'De una versión más nueva',
+  );
+}
+
+const comboItemsOf = ({ bundleItems = [] }: PromotionReadModel, { productsById }: PromotionSurroundings) =>
+  bundleItems
+    .map(({ productId, quantity: baseQuantity }) => {
       const product = productsById.get(productId);
       const { quantity, unitFactor } = asEntered(product, baseQuantity);
       return `${counted(quantity, unitCodeOf(product, unitFactor))} de ${product?.name ?? '?'}`;
-    });
-    return `${soles(value)} · ${items.join(' + ')}`;
-  }
-  const condition = minOrderTotal ? ` · compra +S/ ${minOrderTotal}` : minQuantity ? ` · desde ${minQuantity}` : '';
-  if (benefit === 'percent') return `−${value} %${condition}`;
+    })
+    .join(' + ');
+
+function packPriceOf(
+  { value, fixedPriceFactor = 1, productIds }: PromotionReadModel,
+  { productsById }: PromotionSurroundings,
+) {
   const product = productsById.get(productIds[0] ?? '');
   const unit = presentationOf(product, fixedPriceFactor);
   const per = unit ? unitPhrase(unit.unitCode, 1) : fixedPriceFactor > 1 && countedIn(product, 1, fixedPriceFactor);
-  return `${soles(value)}${per ? ` por ${per}` : ''}${condition}`;
+  return `${soles(value)}${per ? ` por ${per}` : ''}`;
 }
 
 function listed(names: readonly string[]) {

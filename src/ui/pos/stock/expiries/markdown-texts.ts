@@ -1,4 +1,4 @@
-import { promotionUnitsLeft } from '../../../../core/domain/catalogue/promotions';
+import { byBenefit, promotionUnitsLeft } from '../../../../core/domain/catalogue/promotions';
 import type { PromotionReadModel } from '../../../../core/types/promotions';
 import { dayText } from '../../../composables/moments';
 import type { LotMarkdown } from './markdown-reach';
@@ -6,10 +6,16 @@ import type { LotMarkdown } from './markdown-reach';
 type Money = (amount: number) => string;
 
 /** What a customer pays or saves; a price by the box is told by the unit. */
-function priceText({ benefit, value, fixedPriceFactor = 1 }: PromotionReadModel, money: Money) {
-  if (benefit === 'percent') return `−${value}%`;
-  return benefit === 'bundle_price' ? `combo ${money(value)}` : money(value / fixedPriceFactor);
-}
+const priceText = ({ name, benefit, value, fixedPriceFactor = 1 }: PromotionReadModel, money: Money) =>
+  byBenefit(
+    benefit,
+    {
+      percent: () => `−${value}%`,
+      fixed_price: () => money(value / fixedPriceFactor),
+      bundle_price: () => `combo ${money(value)}`,
+    },
+    name,
+  );
 
 /** On the lot itself: the price, and for how much of it. */
 export function chipText({ promotion, covered }: LotMarkdown, remaining: number, money: Money) {
