@@ -60,32 +60,29 @@ export interface SaleReceipt extends Receipt {
   corrects?: SaleLink & { number: string };
 }
 
-export interface SaleReceiptLine
-  extends Pick<
-    SaleLine,
-    | 'productId'
-    | 'sku'
-    | 'name'
-    | 'quantity'
-    | 'unitCode'
-    | 'baseUnitCode'
-    | 'conversionFactor'
-    | 'unitPrice'
-    | 'listUnitPrice'
-    | 'promotionId'
-    | 'promotionDiscount'
-    | 'promotionBasePrice'
-    | 'promotionCoveredQuantity'
-    | 'agreedAmount'
-    | 'originSiteId'
-    | 'shipFromSiteId'
-    | 'transferTwoStep'
-    | 'lineTotal'
-    | 'taxRate'
-    | 'provisionalQuantity'
-    | 'provisionalReconciledQuantity'
-    | 'serialNumbers'
-  > {
+/** What a receipt doesn't show of a line, nor needs to sell it again. */
+type HiddenOfLine =
+  | 'kind'
+  | 'entregaDiferida'
+  | 'priceAuthorizedBy'
+  | 'promotionLineAmount'
+  | 'baseQuantity'
+  | 'baseUnitPrice'
+  | 'lineSubtotal'
+  | 'lineTax'
+  | 'deliveredQuantity'
+  | 'handovers'
+  | 'lineCost'
+  | 'lineCostGross'
+  | 'costDifference'
+  | 'provisionalUnitCost'
+  | 'provisionalBasis'
+  | 'provisionalLocationId'
+  | 'provisionalCostStays'
+  | 'stockCostGross'
+  | 'coveredCostChange';
+
+export interface SaleReceiptLine extends Omit<SaleLine, HiddenOfLine> {
   priceAuthorizedByName?: string;
   promotionName?: string;
   /** In the line's unit, like `deliveredQuantity`. */

@@ -10,6 +10,7 @@ import { etiquetaDeOperador, idCorto } from '../../domain/settings/operators';
 import { direccionCompleta } from '../../domain/settings/ubigeo-catalog';
 import { etiquetaAlmacenOId, etiquetaAlmacenPorId } from '../../domain/stock/location-labels';
 import { transferFolio } from '../../domain/stock/transfers';
+import type { AllFields } from '../../types/all-fields';
 import type { CoreContext } from '../../types/context';
 import type { LocationReadModel } from '../../types/locations';
 import type { PurchaseReadModel } from '../../types/purchases';
@@ -152,37 +153,38 @@ async function saleLines(
     promotionNames.set(promotionId, promotion?.name ?? 'Promoción');
   }
   const returned = returnedByLine(returns);
-  return sale.items.map((line: SaleLine, index) => ({
-    productId: line.productId,
-    sku: line.sku,
-    name: line.name,
-    quantity: line.quantity,
-    unitCode: line.unitCode,
-    baseUnitCode: line.baseUnitCode,
-    conversionFactor: line.conversionFactor,
-    unitPrice: line.unitPrice,
-    listUnitPrice: line.listUnitPrice,
-    ...(line.priceAuthorizedBy && {
-      priceAuthorizedByName: names.operatorName(line.priceAuthorizedBy) ?? line.priceAuthorizedBy,
+  return sale.items.map(
+    (line: SaleLine, index): AllFields<SaleReceiptLine> => ({
+      productId: line.productId,
+      sku: line.sku,
+      name: line.name,
+      quantity: line.quantity,
+      unitCode: line.unitCode,
+      baseUnitCode: line.baseUnitCode,
+      conversionFactor: line.conversionFactor,
+      unitPrice: line.unitPrice,
+      listUnitPrice: line.listUnitPrice,
+      priceAuthorizedByName:
+        line.priceAuthorizedBy && (names.operatorName(line.priceAuthorizedBy) ?? line.priceAuthorizedBy),
+      promotionId: line.promotionId,
+      promotionName: promotionNames.get(line.promotionId ?? ''),
+      promotionDiscount: line.promotionDiscount,
+      promotionBasePrice: line.promotionBasePrice,
+      promotionCoveredQuantity: line.promotionCoveredQuantity,
+      agreedAmount: promotionAmount(line),
+      originSiteId: line.originSiteId,
+      shipFromSiteId: line.shipFromSiteId,
+      transferTwoStep: line.transferTwoStep,
+      lineTotal: line.lineTotal,
+      taxRate: line.taxRate,
+      provisionalQuantity: line.provisionalQuantity,
+      provisionalReconciledQuantity: line.provisionalReconciledQuantity,
+      serialNumbers: line.serialNumbers,
+      returnedQuantity: returned.get(index),
+      deliveredQuantity:
+        line.deliveredQuantity === undefined ? undefined : lineQuantityOf(line, line.deliveredQuantity),
     }),
-    ...(line.promotionId && { promotionId: line.promotionId, promotionName: promotionNames.get(line.promotionId) }),
-    promotionDiscount: line.promotionDiscount,
-    promotionBasePrice: line.promotionBasePrice,
-    promotionCoveredQuantity: line.promotionCoveredQuantity,
-    agreedAmount: promotionAmount(line),
-    originSiteId: line.originSiteId,
-    shipFromSiteId: line.shipFromSiteId,
-    transferTwoStep: line.transferTwoStep,
-    lineTotal: line.lineTotal,
-    taxRate: line.taxRate,
-    provisionalQuantity: line.provisionalQuantity,
-    provisionalReconciledQuantity: line.provisionalReconciledQuantity,
-    serialNumbers: line.serialNumbers,
-    returnedQuantity: returned.get(index),
-    ...(line.deliveredQuantity !== undefined && {
-      deliveredQuantity: lineQuantityOf(line, line.deliveredQuantity),
-    }),
-  }));
+  );
 }
 
 function paymentsOf({ payments, advances }: SaleReadModel): ReceiptPayment[] {

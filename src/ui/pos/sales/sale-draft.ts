@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue';
 import { roundMoney } from '../../../core/domain/rounding';
+import type { AllFields } from '../../../core/types/all-fields';
 import type { CustomerReadModel } from '../../../core/types/customers';
 import type { ProductReadModel } from '../../../core/types/products';
 import type { QuotationReadModel } from '../../../core/types/quotations';
@@ -176,23 +177,27 @@ export const lineToJoin = (cart: Cart, added: CartLine) =>
         (line) => line.productId === added.productId && line.unitCode === added.unitCode && !isDevice(line),
       );
 
+type ToldOfLine = AllFields<Omit<CartLine, 'priceLocked' | 'origen'>>;
+
 /** What the core is told of a cart. The order of the fields is fixed: signatures are compared as text. */
 export const toSaleItems = (lines: Cart): SaleLineInput[] =>
-  lines.map((line) => ({
-    productId: line.productId,
-    sku: line.sku,
-    name: line.name,
-    quantity: line.quantity,
-    unitPrice: line.unitPrice,
-    taxRate: line.taxRate,
-    unitCode: line.unitCode,
-    baseUnitCode: line.baseUnitCode,
-    conversionFactor: line.conversionFactor,
-    serialNumbers: line.serialNumbers,
-    originSiteId: line.originSiteId,
-    shipFromSiteId: line.shipFromSiteId,
-    transferTwoStep: line.transferTwoStep,
-  }));
+  lines.map(
+    (line): ToldOfLine => ({
+      productId: line.productId,
+      sku: line.sku,
+      name: line.name,
+      quantity: line.quantity,
+      unitPrice: line.unitPrice,
+      taxRate: line.taxRate,
+      unitCode: line.unitCode,
+      baseUnitCode: line.baseUnitCode,
+      conversionFactor: line.conversionFactor,
+      serialNumbers: line.serialNumbers,
+      originSiteId: line.originSiteId,
+      shipFromSiteId: line.shipFromSiteId,
+      transferTwoStep: line.transferTwoStep,
+    }),
+  );
 
 /** Two quotations with the same signature say the same to the same customer. */
 export const firmaDeCotizacion = (

@@ -1,5 +1,6 @@
 import { watch } from 'vue';
 import { balanceOf, isPendingDelivery } from '../../../core/domain/sales/sale-model';
+import type { AllFields } from '../../../core/types/all-fields';
 import type { SaleReceipt } from '../../../core/types/receipts';
 import type { OccasionalCustomer, SaleLineInput, SaleReadModel } from '../../../core/types/sales';
 import { useCustomerDirectory } from '../../composables/customer-directory';
@@ -64,7 +65,10 @@ function orderOf(quoteMode: boolean, data: SaleTabData = {}): TabOrder | undefin
 
 type OrderLine = Omit<SaleLineInput, 'taxRate'> & { taxRate?: number };
 
-const cartLineFrom = (line: OrderLine): CartLine => ({
+/** Where its goods come from, only a held sale remembers. */
+type Shipping = 'originSiteId' | 'shipFromSiteId' | 'transferTwoStep';
+
+const cartLineFrom = (line: OrderLine): AllFields<Omit<CartLine, 'priceLocked' | 'origen' | Shipping>> => ({
   productId: line.productId,
   sku: line.sku,
   name: line.name,
@@ -74,7 +78,7 @@ const cartLineFrom = (line: OrderLine): CartLine => ({
   unitCode: line.unitCode,
   baseUnitCode: line.baseUnitCode ?? line.unitCode,
   conversionFactor: line.conversionFactor ?? 1,
-  ...(line.serialNumbers?.length && { serialNumbers: line.serialNumbers }),
+  serialNumbers: line.serialNumbers?.length ? line.serialNumbers : undefined,
 });
 
 const advancesOf = ({ payments }: SaleReceipt) => payments.map(({ methodCode, amount }) => ({ methodCode, amount }));
