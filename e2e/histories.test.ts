@@ -4,7 +4,7 @@ import type { CoreOperations } from '../src/core/types/operations';
 import { coreOf } from './support/core';
 import { startTerminal, type Terminal } from './support/terminal';
 
-/** Who looks at a report wants to see what is behind it. */
+/** Whoever looks at a report wants to see what is behind it. */
 let terminal: Terminal;
 let page: Page;
 let core: CoreOperations;

@@ -32,9 +32,9 @@ import type { TransferReadModel } from './transfers';
 export type Entered<Model> = Omit<Model, 'tenantId' | 'active' | 'createdAt' | 'updatedAt'>;
 
 /**
- * A record after an edit, and the names of the fields that the edit changed: of the others the sender may know less than
- * whoever hears of it. `entries` are the keys of what it touched in the record's list of prices. Older terminals tell
- * neither.
+ * A record after an edit, and the names of the fields that the edit changed: of the others the sender may know less
+ * than whoever hears of it. `entries` are the keys of what it touched in the record's list of prices. Older terminals
+ * tell neither.
  */
 export type Edited<Content> = Content & {
   changed?: string[];
@@ -48,7 +48,8 @@ export type Edited<Content> = Content & {
 
 /**
  * An event that tells its whole record, or that none is left. The number counts up with what its terminal tells of the
- * record: the backend may hand on a later one first, and an earlier one doesn't replace it. Earlier versions count nothing.
+ * record: the backend may hand on a later one first, and an earlier one doesn't replace it. Versions until 1.0 count
+ * nothing.
  */
 export type Whole<Content> = Content & { revision?: number };
 

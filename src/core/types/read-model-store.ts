@@ -75,7 +75,7 @@ export interface CatalogueRecords {
 }
 
 export interface InventoryRecords {
-  /** A movement never changes: one that is already stored stays as it is. */
+  /** One that is already stored stays as it is: only `replaceStockMovement` changes it. */
   appendStockMovements(movements: StockMovementReadModel[]): Promise<void>;
   /** For the rows that move value alone, where other terminals' news change it. */
   replaceStockMovement(movement: StockMovementReadModel): Promise<void>;

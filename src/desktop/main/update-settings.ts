@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { UpdateSource } from '../shell/update-service';
 
 /**
- * Who makes a Windows build names here where its releases lie and the public half of the key that signs
+ * Whoever makes a Windows build names here where its releases lie and the public half of the key that signs
  * them. Without both, terminals stay at the version they were installed with.
  */
 const RELEASES = { host: '', publicKey: '' };

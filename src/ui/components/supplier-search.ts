@@ -62,7 +62,7 @@ export function useSupplierSearch({ choose, register }: Outcome) {
   }
 
   async function enter() {
-    // Who types faster than the list arrives must not register a supplier anew.
+    // Whoever types faster than the list arrives must not register a supplier anew.
     await loaded;
     const supplier = matches.value[highlight.value];
     if (supplier) choose(supplier);

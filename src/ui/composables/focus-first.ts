@@ -12,11 +12,11 @@ export const vFocus = {
   mounted: (element: HTMLElement) => focusField(element.matches('input') ? element : element.querySelector('input')),
 };
 
-/** Who is told that something is missing types it at once. */
+/** Whoever is told that something is missing types it at once. */
 export const focusMissing = (form: HTMLElement | null) =>
   form?.querySelector<HTMLInputElement>('input[aria-required="true"]:placeholder-shown')?.focus();
 
-/** Who adds a row to a form fills it in next. */
+/** Whoever adds a row to a form fills it in next. */
 export async function fillAddedRow(form: HTMLElement | null, rows = 'tbody tr:has(input)') {
   await nextTick();
   const added = [...(form?.querySelectorAll(rows) ?? [])].at(-1);

@@ -22,7 +22,7 @@ function closeTopmost(event: KeyboardEvent) {
 let lastPlace: HTMLElement | null = null;
 
 /**
- * Gives Escape to this dialog until the returned function is called, or another dialog opens above it. Who works by
+ * Gives Escape to this dialog until the returned function is called, or another dialog opens above it. Whoever works by
  * keyboard goes on afterwards at the place from which the dialog called them.
  */
 export function pushModalClose(close: () => void, inFront = () => true) {

@@ -19,8 +19,8 @@ interface Taker {
 const takers: Taker[] = [];
 
 /**
- * What this screen, or this part of a dialog, does with a scanned code, wherever the cursor stood. Only what lies in front
- * gets one: a dialog without use for codes keeps them from the screen behind it.
+ * What this screen, or this part of a dialog, does with a scanned code, wherever the cursor stood. Only what lies in
+ * front gets one: a dialog without use for codes keeps them from the screen behind it.
  *
  * ```ts
  * useScans((code) => box.takeScan(code));
@@ -84,7 +84,7 @@ async function untilSaved() {
 
 const unusedText = (code: string) => `El código ${code} no se usa aquí.`;
 
-/** Who scans a code again has gone to where it may be of use. */
+/** Whoever scans a code again has gone to where it may be of use. */
 export const forgetUnused = (code: string) => takeBack(unusedText(code));
 
 const waiting: string[] = [];

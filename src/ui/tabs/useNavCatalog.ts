@@ -58,7 +58,7 @@ function sees(item: NavItem, worker: Worker, level: NavAccessLevel) {
   return LEVELS[level](worker);
 }
 
-/** Who buys with purchase orders receives goods more often than buying on the spot. */
+/** Whoever buys with purchase orders receives goods more often than buying on the spot. */
 function receptionsFirst(items: NavItem[]) {
   const quick = items.findIndex(({ kind }) => kind === 'compra-rapida');
   const receptions = items.findIndex(({ kind }) => kind === 'recepciones');

@@ -46,8 +46,8 @@ export const PASSED_OVER = 'passed_over = 1';
 /** An order that still expects goods. */
 export const ORDER_UNDER_WAY = `${STATUS_OF} IN ('approved', 'partially_received') AND ${from('closedShort')} IS NULL`;
 /**
- * What lists show of a paper: all but its lines, and how many there are. Such an index holds these texts, so that a list
- * of years reads them alone and not the papers, which are twenty times as long.
+ * What lists show of a paper: all but its lines, and how many there are. Such an index holds these texts, so that a
+ * list of years reads them alone and not the papers, which are twenty times as long.
  */
 export const headWithout = (lines: string) => `json_remove(model_json, '$.${lines}')`;
 export const countOf = (lines: string) => `json_array_length(model_json, '$.${lines}')`;
@@ -156,7 +156,7 @@ const QUICK_INDEXES: Record<string, [table: string, covers: string]> = {
   ],
 };
 
-/** Those that earlier versions made for queries of then: each costs time at every save. */
+/** Those that versions until 1.0 made for queries of then: each costs time at every save. */
 function dropOutdatedIndexes(db: Database) {
   const made = db.prepare<[], { name: string; sql: string }>(
     "SELECT name, sql FROM sqlite_schema WHERE type = 'index' AND name GLOB 'quick_*'",
@@ -168,8 +168,8 @@ function dropOutdatedIndexes(db: Database) {
 }
 
 /**
- * On a large file of an earlier version this takes a while, once. A damaged record must not keep the till from opening:
- * without the index that it prevents, reads are slower and give the same.
+ * On a large file of a version until 1.0 this takes a while, once. A damaged record must not keep the till from
+ * opening: without the index that it prevents, reads are slower and give the same.
  */
 export function createQuickIndexes(db: Database) {
   dropOutdatedIndexes(db);

@@ -4,7 +4,10 @@ import { holds, SALE_UNDELIVERED, SOURCE_OF, TRANSFER_MOVEMENT } from './indexes
 import { supplierInvoices } from './record-tables';
 import { TABLES } from './schema';
 
-/** Columns that have come since an earlier version made its tables: they tell by themselves. Answers which were missing. */
+/**
+ * Columns that have come since a version until 1.0 made its tables: they tell by themselves. Answers which were
+ * missing.
+ */
 function addMissingColumns(db: Database) {
   const columnsOf = db.prepare<[tables: string], string>(
     "SELECT made.value || '.' || pragma_table_info.name FROM json_each(?) AS made, pragma_table_info(made.value)",
@@ -20,8 +23,8 @@ function addMissingColumns(db: Database) {
 }
 
 /**
- * What several people did to one paper adds up, and what two of them did counts once. Until 1.0 a till kept only the step
- * that it heard last, and counted both: those events are followed once more.
+ * What several people did to one paper adds up, and what two of them did counts once. Until 1.0 a till kept only the
+ * step that it heard last, and counted both: those events are followed once more.
  */
 function hearSharedErrandsAnew(db: Database, added: readonly string[]) {
   if (!added.includes('core_events.passed_over')) return;
@@ -59,7 +62,7 @@ function takeSteps(db: Database, added: readonly string[]) {
 
 const INVOICE_IDENTITY = 'uq_core_supplier_invoices_identity';
 
-/** Earlier versions counted cancelled invoices too: their index goes, and the right one is made with the others. */
+/** Versions until 1.0 counted cancelled invoices too: their index goes, and the right one is made with the others. */
 function dropOldInvoiceIdentity(db: Database) {
   const made = db
     .prepare<[string], string>('SELECT sql FROM sqlite_schema WHERE name = ?')

@@ -23,7 +23,9 @@ const eventTables: Table[] = [
       schema_version: "TEXT NOT NULL DEFAULT '1'",
       /** Logged and not followed: a later version brought its kind. */
       passed_over: 'INTEGER',
-      /** Of this terminal's own events, once the backend has given them back: where it put them among the others' rows. */
+      /**
+       * Of this terminal's own events, once the backend has given them back: where it put them among the others' rows.
+       */
       place: 'REAL',
     },
     key: ['event_id'],
@@ -140,7 +142,7 @@ export function createTables(db: Database) {
   db.exec(TABLES.map(tableStatement).join(';\n'));
 }
 
-/** After the tables of earlier versions have got their columns: an index on a missing one fails. */
+/** After the tables of versions until 1.0 have got their columns: an index on a missing one fails. */
 export function createIndexes(db: Database) {
   db.exec(TABLES.flatMap(indexStatements).join(';\n'));
 }

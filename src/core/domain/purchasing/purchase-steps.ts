@@ -19,7 +19,9 @@ import { pricePurchaseLine } from './purchase-lines';
 
 type Told<Type extends keyof PurchaseEvents> = PurchaseEvents[Type];
 
-/** Goods that are here weigh more than a draft that somebody discarded meanwhile, and an invoice more than an approval. */
+/**
+ * Goods that are here weigh more than a draft that somebody discarded meanwhile, and an invoice more than an approval.
+ */
 const PROGRESS: Readonly<Record<PurchaseStatus, number>> = {
   draft: 0,
   cancelled: 1,
@@ -79,7 +81,7 @@ const afterReception = (
   status: 'incomplete' | 'received',
 ) => {
   const { purchaseOrderId, supplierId, documentNumber } = header;
-  // Events of earlier versions tell no more than when.
+  // Events of versions until 1.0 tell no more than when.
   const isTold = supplierName !== undefined;
   return withSums({
     ...purchase,
@@ -187,7 +189,9 @@ export const correctionsOf = (
   );
 };
 
-/** The corrections that led to what the paper says of a line, in base units. Others were made where these weren't known. */
+/**
+ * The corrections that led to what the paper says of a line, in base units. Others were made where these weren't known.
+ */
 export function recountsBehind(purchase: PurchaseReadModel, lineIndex: number) {
   const { quantity, conversionFactor = 1 } = purchase.items[lineIndex] ?? { quantity: 0 };
   const inBaseUnits = (counted: number) => roundQuantity(counted * conversionFactor);

@@ -122,7 +122,7 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
     async 'count again'(spot) {
       const first = written.get(spot);
       if (!first || spot === 'box' || settled) return;
-      // Who finds the mistyped number there by now has nothing to correct.
+      // Whoever finds the mistyped number there by now has nothing to correct.
       if (first.quantity === there[spot] && first.meant !== there[spot]) return;
       const corrected = write(spot, there[spot]);
       if (!registered) {

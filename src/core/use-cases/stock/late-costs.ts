@@ -43,7 +43,7 @@ export const atLateCost = (
   }));
 
 /**
- * How the other terminals hear of it. Those of the version before book these rows, each time that the document is told, and
+ * How the other terminals hear of it. Those of version 1.0 book these rows, each time that the document is told, and
  * after their update work out their own beside them: so the rows go by other names.
  */
 export function toldLateCost(layers: readonly InventoryLayerReadModel[], sourceId: string): BookedLateCosts {
@@ -76,7 +76,10 @@ export async function atCostsByNow(store: ReadModelStore, movements: readonly St
 
 type UnitCosts = Pick<StockMovementReadModel, 'unitCost' | 'grossUnitCost'>;
 
-/** Goods whose value in the books differs from the cost at which they move: the difference is booked, so that none is lost. */
+/**
+ * Goods whose value in the books differs from the cost at which they move: the difference is booked, so that none is
+ * lost.
+ */
 export async function bookCostDifference(
   core: CoreContext,
   moved: StockMovementResult,

@@ -9,9 +9,9 @@ import { getProductLedger } from './inventory-views';
 import before from './version-before.json';
 
 /*
- * A terminal's file and the news of another one, as the version before wrote them. Ten of rice came at 4.00. One till
- * spread a freight of 1.00 a unit over them, the other, which hadn't heard, one of 2.00. Six were sold. Ten of milk came
- * by an invoice whose price was mistyped: 120.00 for 12.00. Two were sold.
+ * A terminal's file and the news of another one, as version 1.0 wrote them. Ten of rice came at 4.00. One till spread a
+ * freight of 1.00 a unit over them, the other, which hadn't heard, one of 2.00. Six were sold. Ten of milk came by an
+ * invoice whose price was mistyped: 120.00 for 12.00. Two were sold.
  */
 
 let shop: TestShop;

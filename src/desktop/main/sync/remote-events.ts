@@ -68,7 +68,7 @@ export async function applyRemoteEvents(stores: PullStores, tenantId: string, re
 }
 
 /**
- * Follows events of the log that the version before couldn't, or didn't know all of, in their place: what was told of the
+ * Follows events of the log that the version in use then couldn't, in their place: what was told of the
  * record since is done again on top.
  */
 export const takeUpEvents = (stores: PullStores, tenantId: string, events: readonly DomainEvent[]) =>
@@ -148,9 +148,9 @@ async function takeBack(stores: PullStores, event: DomainEvent, { givenBack, awa
 }
 
 /**
- * The backend may take a terminal's events in parts: an earlier step then comes after later ones, which are done again on
- * top. Times don't tell which is which: somebody may have put that terminal's clock right in between. Until 1.0 only a
- * record's beginning shows that it comes late.
+ * The backend may take a terminal's events in parts: an earlier step then comes after later ones, which are done again
+ * on top. Times don't tell which is which: somebody may have put that terminal's clock right in between. Until 1.0 only
+ * a record's beginning shows that it comes late.
  */
 function laterOfItsTill(event: DomainEvent, ofItsTill: readonly ToldStep[], hasBegun: boolean) {
   if (beginsRecord(event) && !hasBegun) return ofItsTill;
@@ -189,6 +189,6 @@ const awaitedCursor = (tenantId: string) => `${tenantId}:propios`;
 async function firstAwaited({ pullCursorStore, ownEvents }: PullStores, tenantId: string) {
   const awaited = await pullCursorStore.getCursor(awaitedCursor(tenantId));
   if (awaited > 0) return awaited;
-  // Terminals of earlier versions pulled without it: all that they sent has long come back.
+  // Terminals of versions until 1.0 pulled without it: all that they sent has long come back.
   return (await pullCursorStore.getCursor(tenantId)) > 0 ? ownEvents.firstUnsent(tenantId) : 1;
 }

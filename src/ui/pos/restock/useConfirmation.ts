@@ -30,7 +30,7 @@ export function useConfirmation(board: ReabStore, confirmed: (text: string) => v
     unitCost,
     taxRate,
     unitCode,
-    // Who gets no IGV back holds whole prices as costs.
+    // Whoever gets no IGV back holds whole prices as costs.
     costIncludesTax: !igvCredit.value,
   });
 

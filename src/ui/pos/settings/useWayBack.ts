@@ -1,6 +1,6 @@
 import { onUnmounted } from 'vue';
 
-/** Who works by keyboard goes on where they opened this form, once it is closed. */
+/** Whoever works by keyboard goes on where they opened this form, once it is closed. */
 export function useWayBack() {
   const opener = document.activeElement;
   onUnmounted(() => {

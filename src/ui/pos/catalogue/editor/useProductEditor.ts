@@ -141,7 +141,7 @@ export function useProductEditor({ productId, masterCard, duplicarDe }: ProductS
     const changes = changedValues(before, now, valuesInStore(await read(id)));
     if (Object.keys(changes).length > 0) await pos.updateProduct({ productId: id, ...changes });
     const product = await read(id);
-    // Who typed on while it was saved keeps what they typed.
+    // Whoever typed on while it was saved keeps what they typed.
     const rests = JSON.stringify(values()) === JSON.stringify(now);
     if (rests && JSON.stringify(valuesInStore(product)) !== JSON.stringify(now)) {
       fill(formOf(product, costs, categoriesById.value), product);

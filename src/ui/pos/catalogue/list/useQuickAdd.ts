@@ -12,7 +12,7 @@ import { usePos } from '../../../stores/pos-store';
 
 export type QuickAddState = 'buscando' | 'ficha' | 'candidatos' | 'nada';
 
-/** Who types isn't asked after letter by letter. */
+/** Whoever types isn't asked after letter by letter. */
 const PAUSE_MS = 300;
 const MAX_CANDIDATES = 8;
 

@@ -144,7 +144,7 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
     });
     draftId.value = stored.landedCostId;
     settled.value = sent;
-    // Who opens the draft from the list comes back here.
+    // Whoever opens the draft from the list comes back here.
     tab.setData({ landedCostId: stored.landedCostId });
     return stored;
   }

@@ -84,7 +84,7 @@ export function useRestockRound() {
         pos.getTerminalSiteId().catch(() => ''),
         pos.listLocations(true),
         pos.listSites(true),
-        // Who may not restock learns it from the list itself.
+        // Whoever may not restock learns it from the list itself.
         pos.getStoreRestockOverview().catch((): StoreRestockSiteSummary[] => []),
       ]);
       if (own !== turn) return;

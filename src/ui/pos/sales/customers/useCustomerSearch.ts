@@ -31,7 +31,7 @@ export function useCustomerSearch({ choose, register }: Outcome) {
   const matches = computed(() => matchingCustomers(list.value, text.value));
   const searching = computed(() => text.value.trim() !== '');
 
-  // Who types a RUC and presses Enter wants that company, not the general public.
+  // Whoever types a RUC and presses Enter wants that company, not the general public.
   watch(matches, (found) => {
     highlight.value = searching.value && found.length > 0 ? 1 : 0;
   });
@@ -44,7 +44,7 @@ export function useCustomerSearch({ choose, register }: Outcome) {
     });
 
   const enter = createEnterPress(async () => {
-    // Who types faster than the list arrives must not register a customer anew.
+    // Whoever types faster than the list arrives must not register a customer anew.
     await loaded;
     // A composition has yet to hand over its last letters.
     await nextTick();

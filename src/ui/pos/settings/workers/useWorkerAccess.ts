@@ -24,7 +24,7 @@ export function useWorkerAccess(
   const { worker, rule } = props;
   const pos = usePos();
   const isAdmin = computed(() => pos.currentRole === 'admin');
-  /** Who leads others keeps no hours and asks nobody about a discount. The role can change while this is open. */
+  /** Whoever leads others keeps no hours and asks nobody about a discount. The role can change while this is open. */
   const hasLimits = computed(() => rolConHorario(props.worker.role));
 
   const mode = limitMode(worker.maxDiscountPct);
