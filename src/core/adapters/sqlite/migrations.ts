@@ -29,10 +29,13 @@ function addMissingColumns(db: Database) {
 function hearSharedErrandsAnew(db: Database, added: readonly string[]) {
   if (!added.includes('core_events.passed_over')) return;
   const hearAnew = 'UPDATE core_events SET passed_over = 1 WHERE aggregate_id';
-  const offRoad = `core_stock_movements WHERE ${TRANSFER_MOVEMENT} AND ${holds('offRoad')}`;
+  // A damaged record must not keep the till from opening.
+  const readable = (condition: string) => `CASE WHEN json_valid(model_json) THEN ${condition} END`;
+  const offRoad = `core_stock_movements WHERE ${readable(`${TRANSFER_MOVEMENT} AND ${holds('offRoad')}`)}`;
   const underWay = "core_transfers WHERE status IN ('shipped', 'partially_received')";
-  const registered = `core_adjustments WHERE ${holds('registrationId')}`;
-  db.exec(`${hearAnew} IN (SELECT sale_id FROM core_sales WHERE ${SALE_UNDELIVERED}) AND type = 'SaleDelivered'`);
+  const registered = `core_adjustments WHERE ${readable(holds('registrationId'))}`;
+  const undelivered = `core_sales WHERE ${readable(SALE_UNDELIVERED)}`;
+  db.exec(`${hearAnew} IN (SELECT sale_id FROM ${undelivered}) AND type = 'SaleDelivered'`);
   db.exec(`${hearAnew} IN (SELECT adjustment_id FROM ${registered}) AND type = 'AdjustmentSaved'`);
   db.exec(`${hearAnew} IN (SELECT transfer_id FROM ${underWay} UNION SELECT ${SOURCE_OF} FROM ${offRoad})`);
   db.exec(`${hearAnew} IN (SELECT movement_id FROM ${offRoad})`);

@@ -46,8 +46,20 @@ export function records<Model extends object>(sql: Statements, table: RecordTabl
       )
       .map(({ head, itemCount }) => ({ ...(JSON.parse(head) as Omit<Model, Lines>), itemCount: itemCount ?? 0 }));
 
+  /** As `select`, without records whose text is damaged: the others must still be found. */
+  const selectReadable = (conditionAndOrder: string, ...values: SqlValue[]) =>
+    sql.rows<JsonRow>(`SELECT model_json FROM ${name} WHERE ${conditionAndOrder}`, ...values).flatMap((row) => {
+      try {
+        return [parse(row)];
+      } catch (error) {
+        console.error(`[sqlite] registro dañado en ${name}:`, error);
+        return [];
+      }
+    });
+
   return {
     select,
+    selectReadable,
     heads,
     /** `select` as an operation: its arguments fill the condition's placeholders. */
     where:
@@ -103,6 +115,6 @@ export function codedRecords<Model extends object>(
     listActive:
       (order: string) =>
       async (tenantId: string, includeInactive = false) =>
-        all.select(`tenant_id = ? ${includeInactive ? '' : 'AND active = 1'} ORDER BY ${order}`, tenantId),
+        all.selectReadable(`tenant_id = ? ${includeInactive ? '' : 'AND active = 1'} ORDER BY ${order}`, tenantId),
   };
 }
