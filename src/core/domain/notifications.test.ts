@@ -49,6 +49,8 @@ it.each<[Actor, NotificationCategory[]]>([
     'sale_voided',
   ];
   expect(all.filter((category) => canSeeNotification(who, category))).toEqual(seen);
+  const strange = '__proto__' as NotificationCategory;
+  expect(canSeeNotification(who, strange)).toBe(canSeeNotification(who, 'sale_voided'));
 });
 
 describe('the notice of', () => {

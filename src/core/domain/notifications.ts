@@ -35,7 +35,7 @@ const WHO_SEES: Record<NotificationCategory, (actor: Actor) => boolean> = {
 
 /** Facts of a newer terminal may carry a category that this one doesn't know: they are the supervisors' business. */
 export const canSeeNotification = (actor: Actor, category: NotificationCategory) =>
-  (WHO_SEES[category] ?? isManager)(actor);
+  (Object.hasOwn(WHO_SEES, category) ? WHO_SEES[category] : isManager)(actor);
 
 const twoDecimals = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 const quantities = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 });

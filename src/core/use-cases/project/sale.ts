@@ -107,7 +107,13 @@ const paymentAdded: Projector = async (store, event) => {
       ? // Whoever paid elsewhere may have paid for another cart.
         voidHolds({ payments, totals: sale.totals }, known.voided?.paid)
       : known?.status === 'paid' && sale.status === 'open';
-  const furthest = known && (isSettled || isFurtherDelivered(known, sale)) ? known : sale;
+  // Its void came first: the sale was paid, delivered and numbered before.
+  const wasPaidBefore = known?.status === 'voided' && isSettled && known.payments.length === 0 && known.voided?.paid;
+  const furthest = wasPaidBefore
+    ? { ...sale, status: known.status, voided: known.voided }
+    : known && (isSettled || isFurtherDelivered(known, sale))
+      ? known
+      : sale;
   const documentNumber = lowerNumber(known?.documentNumber, sale.documentNumber);
   const layawayDays = sale.layawayDays ?? known?.layawayDays;
   await shelf.save(store, {

@@ -40,6 +40,10 @@ export async function askBackend(connection: BackendConnection, path: string, re
   const body = request.body === undefined ? undefined : JSON.stringify(request.body);
   // An id of dots alone would climb to another address.
   if (/\/\.{1,2}(?=[/?]|$)/.test(path)) throw new Error('La dirección no es válida.');
+  // The platform's own refusal would show the token.
+  if (/[^\x21-\x7e]/.test(connection.token.trim())) {
+    throw new Error('El token de esta terminal no se copió bien: revisa terminal-settings.json.');
+  }
   const ask = (signal: AbortSignal) =>
     fetchImpl(connection.baseUrl.replace(/\/+$/, '') + path, {
       method,

@@ -113,6 +113,14 @@ it('tells a refusal with its status, and never writes the token down', async () 
   expect(JSON.stringify(logged.mock.calls)).not.toMatch(/stolen|secret/);
 });
 
+it('shows no token that was copied with a line break', async () => {
+  await shop.syncQueue.enqueue(manyEvents(1));
+  const worker = pusher({ token: 'sto\nlen' });
+  await worker.runOnce();
+  expect(worker.getState().lastError).toContain('no se copió bien');
+  expect(JSON.stringify(logged.mock.calls)).not.toMatch(/sto|len/);
+});
+
 it('tells in plain words that another page answers in place of the backend', async () => {
   await shop.syncQueue.enqueue(manyEvents(1));
   const worker = pusher({ fetchImpl: async () => new Response('<!doctype html><h1>WiFi gratis</h1>') });
