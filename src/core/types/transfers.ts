@@ -4,7 +4,10 @@ import type { LayerConsumption, StockMovementReadModel } from './stock';
 export type TransferStatus = 'shipped' | 'partially_received' | 'received' | 'cancelled';
 
 /** Goods taken from one layer of the source, with the cost, lot, serials and origin that travel along. */
-export type TransferSlice = Omit<LayerConsumption, 'layerId'>;
+export interface TransferSlice extends Omit<LayerConsumption, 'layerId'> {
+  /** Of goods that somebody has to receive: the layer that they left, and the one that holds them meanwhile. */
+  road?: { from: string; layerId: string };
+}
 
 /**
  * Goods of one line that left the road together. Its till tells them by what it knew to be there, so that everybody
