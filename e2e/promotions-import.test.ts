@@ -123,15 +123,18 @@ const same = (one: Omit<ProductReadModel, 'updatedAt'>, other: Omit<ProductReadM
 test('an import goes on while its tab is closed, and tells afterwards what failed', async () => {
   await press('Importar otro archivo');
   const rows = Array.from({ length: 400 }, (_, number): Row => [`N${number}`, `Nuevo ${number}`, 1, `8800${number}`]);
-  rows.push(['N-REP', 'Repetido', 1, '775001000']);
+  rows.push(['N-REP', 'Repetido', 1, '7799']);
   await choose('nuevos.xlsx', [['SKU', 'Nombre', 'Precio', 'GTIN'], ...rows]);
+  await page.getByText('Importar 401 producto(s)').waitFor();
+  // Somebody else is quicker.
+  await core.createProduct({ name: 'Ajeno', baseUnitCode: 'unit', salePrice: 1, gtin: '7799' });
   await press('Importar 401 producto(s)');
   await page.getByText(/\d+ de 401 productos/).waitFor();
   await page.locator('.tab', { hasText: 'Importar productos' }).locator('button').last().click();
   await page.getByText('401 productos').waitFor({ state: 'detached' });
   await open('Inventario', 'Importar');
   await page.getByText('400 creado(s). · 1 fallaron.').waitFor({ timeout: 60_000 });
-  await page.getByText('El código 775001000 ya es de «Producto 0».').waitFor();
+  await page.getByText(/El código 7799 ya es de .Ajeno/).waitFor();
 });
 
 test('a list of 50,000 rows is read while the till sells, also the 350 g of rice that the template brought', async () => {

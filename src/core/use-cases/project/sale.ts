@@ -91,6 +91,14 @@ const created: Projector = async (store, event) => {
   return true;
 };
 
+/** A void may be heard before its payment, or before that of another till, which had handed the goods over. */
+function beforeItsVoid(known: SaleReadModel, told: SaleReadModel): SaleReadModel | undefined {
+  if (known.status !== 'voided') return undefined;
+  const wasUnpaid = known.payments.length === 0 && Boolean(known.voided?.paid);
+  const { status, voided } = known;
+  return wasUnpaid || isFurtherDelivered(told, { ...known, status: 'paid' }) ? { ...told, status, voided } : undefined;
+}
+
 const paymentAdded: Projector = async (store, event) => {
   const { tenantId } = event;
   const sale = saleOf(event);
@@ -107,13 +115,8 @@ const paymentAdded: Projector = async (store, event) => {
       ? // Whoever paid elsewhere may have paid for another cart.
         voidHolds({ payments, totals: sale.totals }, known.voided?.paid)
       : known?.status === 'paid' && sale.status === 'open';
-  // Its void came first: the sale was paid, delivered and numbered before.
-  const wasPaidBefore = known?.status === 'voided' && isSettled && known.payments.length === 0 && known.voided?.paid;
-  const furthest = wasPaidBefore
-    ? { ...sale, status: known.status, voided: known.voided }
-    : known && (isSettled || isFurtherDelivered(known, sale))
-      ? known
-      : sale;
+  const furthest =
+    known && (isSettled || isFurtherDelivered(known, sale)) ? (beforeItsVoid(known, sale) ?? known) : sale;
   const documentNumber = lowerNumber(known?.documentNumber, sale.documentNumber);
   const layawayDays = sale.layawayDays ?? known?.layawayDays;
   await shelf.save(store, {

@@ -52,7 +52,7 @@ async function exchangeParts(store: ReadModelStore, known: StockMovementReadMode
     if (!layer) continue;
     const sent = layers.find((one) => one.layerId === layerId) ?? layer;
     const hasEntered = sent.sourceMovementId === movement.movementId;
-    const heard = hasEntered ? enteredInstead(layer, sent) : atCostsOf(layer, sent);
+    const heard = hasEntered ? enteredInstead(layer, sent, known) : atCostsOf(layer, sent);
     const partIn = (parts: readonly MovedPart[]) => parts.find((part) => part.layerId === layerId) ?? { quantity: 0 };
     await saveLayer(store, movedInstead(heard, movement, partIn(before), partIn(after)));
   }
