@@ -56,6 +56,8 @@ async function settle(
     sourceId,
     type: missing < 0 ? 'out' : 'in',
     quantity: Math.abs(missing),
+    // Nobody is shown a row that came to nothing.
+    told: Math.abs(missing),
     unitCost,
     grossUnitCost,
     reason,

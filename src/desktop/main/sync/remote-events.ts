@@ -115,7 +115,9 @@ async function hear(stores: PullStores, event: DomainEvent, { unheard, givenBack
   const isOfItsTill = ({ terminalId }: ToldStep) => terminalId === event.terminalId;
   // What this terminal had told comes back to it once yesterday's copy of its file was put back.
   const isOwn = own.some(isOfItsTill);
-  const isOutdated = followed.filter(isOfItsTill).some(({ revision = 0 }) => revision > revisionOf(event));
+  const isOutdated = followed
+    .filter(isOfItsTill)
+    .some((step) => effectOf(step) === 'replaces' && (step.revision ?? 0) > revisionOf(event));
   if (effect === 'replaces' && isOutdated && !isOwn) return;
   await follow(stores, event);
   const since = isTakenUp
