@@ -101,52 +101,64 @@ interface Hearing {
  * clock: what this terminal did and the backend hasn't given back yet comes after the event that arrives, so it is
  * done again on top of it.
  */
-async function hear(stores: PullStores, event: DomainEvent, { unheard, givenBack, awaited, isTakenUp }: Hearing) {
-  const { eventStore, ownEvents } = stores;
+async function hear(stores: PullStores, event: DomainEvent, hearing: Hearing) {
+  const { eventStore } = stores;
   const effect = effectOf(event);
   if (!effect) return eventStore.passOver(event);
   if (effect === 'adds') return follow(stores, event);
-  const own = ownEvents.listAwaited(awaited, event.aggregateId, givenBack);
-  const ownIds = new Set(own.map(({ eventId }) => eventId));
+  const { unheard, isTakenUp } = hearing;
   const latest = isTakenUp || beginsRecord(event) ? undefined : LATEST_STEPS;
-  const steps = await eventStore.listSteps(event.aggregateId, latest);
-  const at = steps.findIndex(({ eventId }) => eventId === event.eventId);
-  const followed = steps.filter(({ eventId }, index) => index !== at && !unheard.has(eventId) && !ownIds.has(eventId));
-  const isOfItsTill = ({ terminalId }: ToldStep) => terminalId === event.terminalId;
+  const { own, before, since } = await stepsAround(stores, event, hearing, latest);
+  const followed = [...before, ...since].filter(({ eventId }) => !unheard.has(eventId));
+  const ofItsTill = followed.filter(({ terminalId }) => terminalId === event.terminalId);
   // What this terminal had told comes back to it once yesterday's copy of its file was put back.
-  const isOwn = own.some(isOfItsTill);
-  const isOutdated = followed
-    .filter(isOfItsTill)
-    .some((step) => effectOf(step) === 'replaces' && (step.revision ?? 0) > revisionOf(event));
+  const isOwn = own.some(({ terminalId }) => terminalId === event.terminalId);
+  const isOutdated = ofItsTill.some(
+    (step) => effectOf(step) === 'replaces' && (step.revision ?? 0) > revisionOf(event),
+  );
   if (effect === 'replaces' && isOutdated && !isOwn) return;
-  await follow(stores, event);
-  const since = isTakenUp
-    ? followed.filter((step) => steps.indexOf(step) > at)
-    : laterOfItsTill(event, followed.filter(isOfItsTill), followed.some(beginsRecord));
-  await followAgain(stores, event.aggregateId, since);
-  for (const step of own) if (effectOf(step) !== 'adds') await follow(stores, step);
+  const later = isTakenUp ? since : laterOfItsTill(event, ofItsTill, followed.some(beginsRecord));
+  await followBefore(stores, event, later, own);
 }
 
 /** This terminal's own event has its place now. Where the backend had taken later ones first, it comes before them. */
-async function takeBack(stores: PullStores, event: DomainEvent, { givenBack, awaited }: Hearing) {
-  const { eventStore, ownEvents } = stores;
+async function takeBack(stores: PullStores, event: DomainEvent, hearing: Hearing) {
   if (!effectOf(event) || effectOf(event) === 'adds') return;
-  const steps = await eventStore.listSteps(event.aggregateId);
-  const own = ownEvents.listAwaited(awaited, event.aggregateId, givenBack);
-  const ownIds = new Set(own.map(({ eventId }) => eventId));
-  const before = steps.slice(
-    0,
-    steps.findIndex(({ eventId }) => eventId === event.eventId),
-  );
-  const later = laterOfItsTill(
-    event,
-    before.filter(({ eventId, terminalId }) => terminalId === event.terminalId && !ownIds.has(eventId)),
-    true,
-  );
-  if (later.length === 0) return;
+  const { own, before } = await stepsAround(stores, event, hearing, LATEST_STEPS);
+  const ofThisTill = before.filter(({ terminalId }) => terminalId === event.terminalId);
+  const later = laterOfItsTill(event, ofThisTill, true);
+  if (later.length > 0) await followBefore(stores, event, later, own);
+}
+
+/** What was told of the event's record before it and since, and what this terminal did that has no place yet. */
+async function stepsAround(
+  { eventStore, ownEvents }: PullStores,
+  { eventId, aggregateId }: DomainEvent,
+  { givenBack, awaited }: Hearing,
+  latest?: number,
+) {
+  const own = ownEvents.listAwaited(awaited, aggregateId, givenBack);
+  const ownIds = new Set(own.map((event) => event.eventId));
+  const steps = await eventStore.listSteps(aggregateId, latest);
+  const at = steps.findIndex((step) => step.eventId === eventId);
+  const hasPlace = (step: ToldStep) => !ownIds.has(step.eventId);
+  return { own, before: steps.slice(0, Math.max(0, at)).filter(hasPlace), since: steps.slice(at + 1).filter(hasPlace) };
+}
+
+/** Follows an event, and again what comes after it. */
+async function followBefore(
+  stores: PullStores,
+  event: DomainEvent,
+  later: readonly ToldStep[],
+  own: readonly DomainEvent[],
+) {
   await follow(stores, event);
-  await followAgain(stores, event.aggregateId, later);
-  for (const step of own) if (effectOf(step) !== 'adds') await follow(stores, step);
+  const { aggregateId } = event;
+  const log = later.length > 0 ? await stores.eventStore.listByAggregate(aggregateId) : [];
+  const byId = new Map(log.map((step) => [step.eventId, step]));
+  for (const step of [...later.map(({ eventId }) => byId.get(eventId)), ...own]) {
+    if (step && effectOf(step) !== 'adds') await follow(stores, step);
+  }
 }
 
 /**
@@ -158,15 +170,6 @@ function laterOfItsTill(event: DomainEvent, ofItsTill: readonly ToldStep[], hasB
   if (beginsRecord(event) && !hasBegun) return ofItsTill;
   const revision = revisionOf(event);
   return revision ? ofItsTill.filter((step) => (step.revision ?? 0) > revision) : [];
-}
-
-async function followAgain(stores: PullStores, aggregateId: string, steps: readonly ToldStep[]) {
-  if (steps.length === 0) return;
-  const log = new Map((await stores.eventStore.listByAggregate(aggregateId)).map((event) => [event.eventId, event]));
-  for (const { eventId } of steps) {
-    const step = log.get(eventId);
-    if (step && effectOf(step) !== 'adds') await follow(stores, step);
-  }
 }
 
 async function follow(
