@@ -88,9 +88,12 @@ export function enteredInstead(
   entry: Parameters<typeof notDelivered>[1],
 ): InventoryLayerReadModel {
   const change = plus(ownCost(told), ownCost(layer), -1);
-  const known = (lateCostsOf(layer) ?? []).map((late) =>
-    isPrice(late) ? { ...late, ...plus(late, change, -1) } : late,
-  );
+  // Found beside other goods than was thought, they bear the freights of those.
+  const bears = (late: LateCost) =>
+    isPrice(late) || layer.carriedFrom === told.carriedFrom || told.lateCosts?.some(same(late));
+  const known = (lateCostsOf(layer) ?? [])
+    .filter(bears)
+    .map((late) => (isPrice(late) ? { ...late, ...plus(late, change, -1) } : late));
   // What has moved since, each terminal counts itself.
   const { originalQuantity, remainingQuantity, serialNumbers, status, updatedAt } = layer;
   const { squaredOutQuantity, costedOutQuantity, carriedOutQuantity, neverCameQuantity } = layer;
