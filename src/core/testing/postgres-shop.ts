@@ -60,6 +60,7 @@ export function serverStore(pool: ConnectionPool): TestStore {
     productChangesSince: () => ({ revision: 0 }),
     findLatestPlaceOf: async () => undefined,
     stockChangesSince: () => ({ revision: 0 }),
+    productsSoldWithoutStock: () => [],
     listProductsAsJson: async (tenantId: string) => {
       const products = await core.readModelStore.listProducts(tenantId, true);
       return [Buffer.from(JSON.stringify(products).slice(1, -1))];

@@ -447,6 +447,9 @@ export interface TerminalReads {
   /** The place of a terminal's own last sale. */
   findLatestPlaceOf(tenantId: string, terminalId: string): Promise<string | undefined>;
 
+  /** Products that may have been sold without stock: all that `listSalesAwaitingStock` could find any sale of. */
+  productsSoldWithoutStock(): string[];
+
   /** The products that were saved after that revision. */
   productChangesSince(revision?: number): ChangedProducts;
   /** Those whose stock was. */

@@ -48,7 +48,7 @@ const awaitedProducts = (sale: SaleReadModel) =>
 
 export function salesRecords(
   sql: Statements,
-): SalesRecords & SalesFocusedReads & Pick<TerminalReads, 'findLatestPlaceOf'> {
+): SalesRecords & SalesFocusedReads & Pick<TerminalReads, 'findLatestPlaceOf' | 'productsSoldWithoutStock'> {
   const sales = records(sql, tables.sales);
   const returns = records(sql, tables.saleReturns);
   const quotations = records(sql, tables.quotations);
@@ -101,6 +101,7 @@ export function salesRecords(
       );
       return latest?.locationId;
     },
+    productsSoldWithoutStock: () => [...awaitedGoods.texts()],
     findSalesByTerminal: sales.where('tenant_id = ? AND terminal_id = ? ORDER BY created_at'),
     async findSalesByCashSession(tenantId, sessionId) {
       const found = [

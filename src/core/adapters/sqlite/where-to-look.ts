@@ -12,6 +12,10 @@ export class WhereToLook {
     return [...(this.all().get(text) ?? [])];
   }
 
+  texts(): Iterable<string> {
+    return this.all().keys();
+  }
+
   note(texts: Iterable<string>, recordId: string) {
     if (this.places) for (const text of texts) put(this.places, text, recordId);
   }
