@@ -92,7 +92,10 @@ test('who has scrolled down finds each row where it was, whatever comes in above
       return list.scrollTop;
     });
   await expect.poll(scrolled).toBe(3000);
-  await page.getByRole('row', { name: /Vecino 1[4-6]\d/ }).first().waitFor();
+  await page
+    .getByRole('row', { name: /Vecino 1[4-6]\d/ })
+    .first()
+    .waitFor();
   await page.waitForTimeout(300);
   const inSight = await page.getByRole('row', { name: /Vecino/ }).allInnerTexts();
   const [name = ''] = /Vecino \d+/.exec(inSight[12] ?? '') ?? [];
