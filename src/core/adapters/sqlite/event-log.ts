@@ -122,8 +122,8 @@ export function eventLog(sql: Statements, areas: ChangedAreas): EventStore & Eve
     },
     async latestRevision(aggregateId) {
       const row = sql.first<{ latest: number | null }>(
-        `SELECT max(CAST(json_extract(payload_json, '$.revision') AS INTEGER)) AS latest FROM
-           (SELECT payload_json FROM core_events WHERE aggregate_id = ? ORDER BY rowid DESC LIMIT ${LATEST_STEPS})`,
+        `SELECT max(CAST(json_extract(payload_json, '$.revision') AS INTEGER)) AS latest FROM core_events
+         WHERE rowid IN (SELECT rowid FROM core_events WHERE aggregate_id = ? ORDER BY rowid DESC LIMIT ${LATEST_STEPS})`,
         aggregateId,
       );
       return row?.latest ?? 0;

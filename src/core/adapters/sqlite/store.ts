@@ -29,6 +29,7 @@ import { salesRecords } from './sales';
 import { companyTables, createIndexes, createTables } from './schema';
 import { Statements } from './statements';
 import { tenantConfigStore } from './tenant-config';
+import { unitMovements } from './unit-movements';
 
 /** The terminal's only store: whatever one port writes, the others see at once, within the same transaction. */
 export type SqliteCoreStore = EventStore &
@@ -54,7 +55,7 @@ function bringUpToDate(db: Database) {
   createTables(db);
   migrate(db);
   createIndexes(db);
-  for (const table of [receivedProducts, invoicedReceipts]) createDerivedTable(db, table);
+  for (const table of [receivedProducts, invoicedReceipts, unitMovements]) createDerivedTable(db, table);
   createQuickIndexes(db);
 }
 
