@@ -7,3 +7,7 @@ export async function openTool(page: Page, group: string, name: string) {
   if (!(await entry.isVisible())) await rail.getByText(group, { exact: true }).click();
   await entry.click();
 }
+
+/** Once the window has drawn what was pressed, which nobody outruns. */
+export const drawn = (page: Page) =>
+  page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
