@@ -51,7 +51,6 @@ export interface MovedPart {
   lateCosts?: KnownCost[];
 }
 
-/** Quantities are in base units with 4 decimals, unit costs in money per base unit. */
 export interface Recount {
   /** The same at every till that corrects it so. */
   recountId: string;
@@ -59,6 +58,7 @@ export interface Recount {
   to: number;
 }
 
+/** Quantities are in base units with 4 decimals, unit costs in money per base unit. */
 export interface StockMovementReadModel extends StockPosition {
   movementId: string;
   type: StockMovementType;
