@@ -8,7 +8,7 @@ import { listReturnableSales, listReturns, listSales } from '../../../../core/us
 import type { CoreService } from '../core-service';
 import { commandWithSeries, heavyRead, heavyTenantQuery, storeRead, tenantQuery } from '../forms';
 import { knownNames, namesFrom } from '../known-names';
-import { withWholeHistory } from '../whole-history';
+import { requireWholeHistory, withWholeHistory } from '../whole-history';
 
 export const returns = (service: CoreService): Asynchronous<ReturnsOperations> => ({
   listSales: heavyRead(
@@ -21,6 +21,7 @@ export const returns = (service: CoreService): Asynchronous<ReturnsOperations> =
   listReturnableSales: tenantQuery(service, listReturnableSales),
   listReturnableLines: storeRead(service, listarLineasDevolvibles),
   async devolverVenta(request) {
+    await requireWholeHistory(service);
     const { storeCreditVoucher, documentNumber } = await commandWithSeries(service, devolverVenta)(request);
     return { storeCreditVoucher, documentNumber };
   },
