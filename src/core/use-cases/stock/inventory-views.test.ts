@@ -93,7 +93,7 @@ it('follows a product through its documents', async () => {
   expect(layers.map(({ remainingQuantity, originDocKind }) => [remainingQuantity, originDocKind])).toEqual([
     [1, undefined],
     [6, undefined],
-    [1, undefined],
+    [1, 'devolucion'],
   ]);
   expect(await listStockMovements(shop, 'shop', 'arroz', 0)).toHaveLength(1);
   expect(await listStockMovements(shop, 'shop', 'arroz', 500)).toHaveLength(4);
