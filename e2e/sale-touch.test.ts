@@ -149,6 +149,8 @@ test('a touch screen that passes for a mouse', async () => {
 test('a tile that was merely touched is neither charged nor forgotten', async () => {
   await pick('Galletas');
   await press('Agregar');
+  await pick('Arroz a granel');
+  await press('Por monto');
   await pick('Gaseosa');
   await press('Cobrar');
   await page.getByText('«Gaseosa» no está en la venta: agrégalo o ciérralo.').waitFor();
