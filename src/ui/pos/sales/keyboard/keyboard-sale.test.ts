@@ -126,8 +126,8 @@ describe('the cart', () => {
     cart.remove(0);
     cart.step(0, 1);
     cart.editPrice(0, '1');
-    add(arroz);
-    expect([lines(), step.entry.product]).toEqual([[['arroz', 'NIU', 1, 10]], arroz]);
+    bar.scan('7750182000123');
+    expect([lines(), step.entry.product]).toEqual([[['arroz', 'NIU', 1, 10]], undefined]);
     expect(sale.error).toBe('Esta venta es una separación con adelanto cobrado: no se le pueden agregar productos.');
   });
 });

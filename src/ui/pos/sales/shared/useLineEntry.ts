@@ -5,6 +5,7 @@ import { useWaitingProduct } from '../../../composables/waiting-product';
 import { amountIn, numberIn } from '../../../keys/scanned-code';
 import { type CartLine, cartLineOf } from '../sale-draft';
 import type { SaleTab } from '../sale-tab';
+import { takesGoods } from './add-to-cart';
 import { serialsInCart, useSoldBySerial } from './sale-serials';
 import { splitSerials, useSerialStock } from './useSerialStock';
 
@@ -105,6 +106,7 @@ export function useLineEntry(sale: SaleTab, words: QuantityWords, add: (lines: C
   });
 
   function open(chosen: ProductReadModel, ofQuantity?: number, presIndex?: number) {
+    if (!takesGoods(sale)) return;
     waiting.open(chosen);
     Object.assign(typed, untouched(ofQuantity, bySerial.value ? 0 : presIndex));
     isTyped = false;

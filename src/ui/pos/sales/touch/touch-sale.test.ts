@@ -119,6 +119,15 @@ describe('the line form', () => {
     expect([form.entry.confirm(), sale.error, sale.draft.cart.length]).toEqual([false, problem, 0]);
   });
 
+  it('opens for nothing once a layaway has money', async () => {
+    const { sale, form, pick, scan } = await open();
+    sale.draft.editingPayments = [{ methodCode: 'cash', amount: 5 }];
+    await pick('arroz');
+    await scan(SODA);
+    expect([form.entry.product, form.finish(), sale.draft.cart]).toEqual([undefined, true, []]);
+    expect(sale.error).toBe('Esta venta es una separación con adelanto cobrado: no se le pueden agregar productos.');
+  });
+
   it('sells rice for two soles, and every pick as a line of its own', async () => {
     const { sale, form, pick, lines } = await open();
     await pick('arroz', { amount: '2' });
