@@ -135,6 +135,22 @@ it('says that goods wait for a supervisor where receptions are approved first', 
   expect(goods.isHeld).toBe(false);
 });
 
+it('leaves nothing to change of a delivery that has become what its invoice says', async () => {
+  const form = await openForm();
+  form.add(rice, units(1));
+  await form.confirm();
+  const { purchaseId = '' } = form.draft ?? {};
+  const goods = await openScreen('recepcion-proveedor', { editPurchaseId: purchaseId }, () =>
+    useReceivedGoods(purchaseId),
+  );
+  goods.documentNumber = 'G-1';
+  expect([goods.isFinished, goods.isChanged]).toEqual([false, true]);
+  const received = (await store.getPurchaseById(purchaseId)) ?? expect.fail('No reception.');
+  await store.savePurchase({ ...received, status: 'received', invoiceId: 'factura' });
+  await push({ areaVersions: { purchase: 100 } });
+  expect([goods.isFinished, goods.isChanged, goods.documentNumber]).toEqual([true, false, '']);
+});
+
 it('receives an order in its own units, line by line, where it was meant to arrive', async () => {
   const purchaseOrderId = await approvedOrder();
   const form = await openForm({ purchaseOrderId });

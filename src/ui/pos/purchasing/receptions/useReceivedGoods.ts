@@ -1,6 +1,6 @@
 import { computed, proxyRefs, ref, shallowRef, watch } from 'vue';
 import { unitLabel } from '../../../../core/domain/catalogue/unit-catalog';
-import { almacenDeLinea } from '../../../../core/domain/purchasing/purchases';
+import { almacenDeLinea, isFreeOfInvoice } from '../../../../core/domain/purchasing/purchases';
 import { roundQuantity } from '../../../../core/domain/rounding';
 import { etiquetaAlmacenOId } from '../../../../core/domain/stock/location-labels';
 import type { LocationReadModel } from '../../../../core/types/locations';
@@ -46,7 +46,9 @@ export function useReceivedGoods(purchaseId: string) {
     supplierId: receipt.value?.supplierId ?? '',
     documentNumber: receipt.value?.documentNumber ?? '',
   }));
-  const fields = computed(() => ({ ...stored.value, ...typed.value }));
+  /** Its invoice says from whom it came, and how much: nothing here changes any more. */
+  const isFinished = computed(() => receipt.value?.status === 'received' && !isFreeOfInvoice(receipt.value));
+  const fields = computed(() => ({ ...stored.value, ...(isFinished.value ? {} : typed.value) }));
   const isChanged = computed(
     () =>
       (fields.value.supplierId !== '' && fields.value.supplierId !== stored.value.supplierId) ||
@@ -88,7 +90,7 @@ export function useReceivedGoods(purchaseId: string) {
   }
 
   return proxyRefs({
-    ...{ receipt, rows, suppliers, loading, busy, message, isChanged },
+    ...{ receipt, rows, suppliers, loading, busy, message, isChanged, isFinished },
     error: computed(() => refusal.value || unread.value || suppliers.error),
     supplierId: computed({
       get: () => fields.value.supplierId,
