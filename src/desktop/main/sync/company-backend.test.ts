@@ -187,6 +187,13 @@ it('a new till leaves the settings alone, and charges nothing, before it has hea
   expect(await updatePolicies({ returnWindowDays: 3 })).toMatchObject({ returnWindowDays: 3, businessProfile });
 });
 
+it('a new till whose line is down on its first day says that it needs it once', async () => {
+  backend.line = () => 'drops the answer';
+  const service = await startTerminal();
+  await soon(() => expect(service.pullSyncState).toMatchObject({ status: 'error', receiving: {} }));
+  await expect(sales(service).createSale({ items: [] })).rejects.toThrow('necesita internet una vez');
+});
+
 describe('fiscal series', () => {
   it('goes on from the last number issued, in the real company, also while the terminal practises', async () => {
     backend.answers['/v1/fiscal/series'] = () => series(120);

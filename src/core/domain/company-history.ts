@@ -1,0 +1,12 @@
+import type { PullSyncState } from '../types/snapshot';
+import { utcToZonedDay } from './calendar';
+
+/** What a new till says until its company's history has come in once: before that it charges nothing. */
+export function awaitedHistory({ receiving, lastError }: Pick<PullSyncState, 'receiving' | 'lastError'>) {
+  const { until } = receiving ?? {};
+  if (!until && lastError) {
+    return 'Esta terminal es nueva y necesita internet una vez, antes de su primera venta, para recibir los datos del negocio. Revisa la conexión en «Sincronización».';
+  }
+  const reached = until ? ` (va por el ${utcToZonedDay(until).split('-').reverse().join('/')})` : '';
+  return `Esta terminal todavía está recibiendo los datos del negocio${reached}. Se podrá cobrar cuando termine.`;
+}
