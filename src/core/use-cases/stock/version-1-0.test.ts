@@ -6,7 +6,7 @@ import type { ReadModelStore } from '../../types/read-model-store';
 import { projectEvent } from '../project/project-event';
 import { cancelSupplierInvoice, createSupplierInvoice } from '../purchasing/supplier-invoices';
 import { getProductLedger } from './inventory-views';
-import before from './version-before.json';
+import version10 from './version-1-0.json';
 
 /*
  * A terminal's file and the news of another one, as version 1.0 wrote them. Ten of rice came at 4.00. One till spread a
@@ -19,7 +19,7 @@ let shop: TestShop;
 beforeEach(async () => {
   shop = await createTestShop();
   for (const productId of ['arroz', 'leche']) await saveTestProduct(shop, { productId });
-  for (const [save, records] of Object.entries(before.records)) {
+  for (const [save, records] of Object.entries(version10.records)) {
     const keep = shop.readModelStore[save as keyof ReadModelStore] as (record: object) => Promise<void>;
     for (const record of records) await keep(record);
   }
@@ -40,8 +40,8 @@ async function books(productId: string) {
 }
 
 it.each([
-  ['in their order', before.news],
-  ['the freight first', before.news.toReversed()],
+  ['in their order', version10.news],
+  ['the freight first', version10.news.toReversed()],
 ])('a freight that another till told anew replaces the first, heard %s', async (_, news) => {
   expect(await books('arroz')).toEqual({ stock: 30, sold: 20 });
   for (const event of news) await projectEvent(shop.readModelStore, event as DomainEvent, shop.tenantConfigStore);
