@@ -53,3 +53,12 @@ it('a slow answer arrives whole, however long it takes', async () => {
   response.end(']');
   await expect.poll(() => outcome.mock.calls).toEqual([[[0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100]]]);
 });
+
+it('cuts off an answer that never ends', async () => {
+  const part = new Uint8Array(64 * 1024 * 1024).fill(32);
+  const cancel = vi.fn();
+  const endless = new ReadableStream<Uint8Array>({ pull: (line) => line.enqueue(part), cancel });
+  const answer = await askBackend({ baseUrl: '', token: '' }, '/v1', { fetchImpl: async () => new Response(endless) });
+  await expect(contentOf(answer)).rejects.toThrow('no termina');
+  expect(cancel).toHaveBeenCalled();
+});
