@@ -65,7 +65,7 @@ describe('a spreadsheet', () => {
 
   it.each([
     ['a photo', new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 1, 2, 3]), 'no es una hoja de Excel'],
-    ['a text', bytes('SKU;Nombre\nA1;Arroz'), 'no es una hoja de Excel'],
+    ['a text', bytes('SKU;Nombre\nA1;Arroz'), 'ábrela en Excel y guárdala como .xlsx'],
     ['nothing', new Uint8Array(), 'no es una hoja de Excel'],
     ['half a file', fileOf(tableOf(['SKU'])).slice(0, 900), 'está dañado'],
   ])('is not %s', async (_, file, text) => {

@@ -35,7 +35,9 @@ const begins = (file: Uint8Array, mark: readonly number[]) => mark.every((byte, 
 export async function readProductSheet(file: Uint8Array<ArrayBuffer>): Promise<ProductSheet> {
   // The reader takes anything for a table, also a photo.
   const isXlsx = begins(file, XLSX);
-  if (!isXlsx && !begins(file, XLS)) throw new Error('no es una hoja de Excel (.xlsx o .xls)');
+  if (!isXlsx && !begins(file, XLS)) {
+    throw new Error('no es una hoja de Excel (.xlsx o .xls). Si es una lista, ábrela en Excel y guárdala como .xlsx');
+  }
   if (isXlsx) await assertReasonableSize(file);
   const glances = sheetsOf(file, { sheetRows: GLANCE }).map(({ name, sheet, isHidden }) => ({
     name,
