@@ -26,6 +26,16 @@ export interface ExistingProduct
   otherGtins?: readonly string[];
 }
 
+/** A list of products as a spreadsheet has it. */
+export interface ProductList {
+  titles: readonly string[];
+  records: readonly RawRow[];
+  /** Where each of them stands in the file. */
+  rowNumbers?: readonly number[];
+  /** Lines that say something of all of it: those above the titles, and those that stand alone. */
+  remarks?: readonly string[];
+}
+
 export interface PlanContext {
   attributeDefs: AttributeDefinitionReadModel[];
   categories: CategoryReadModel[];
@@ -135,6 +145,8 @@ export interface HeaderMap {
   system: Partial<Record<ImportColumn, string>>;
   attributes: { header: string; def: AttributeDefinitionReadModel }[];
   unknown: string[];
+  /** Why the prices aren't read, where they are in other money than the shop's, or with the IGV that those lack. */
+  otherPrices?: string;
 }
 
 export interface ImportPlan {

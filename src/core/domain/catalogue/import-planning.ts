@@ -11,7 +11,7 @@ import type {
   PlannedAttributeValue,
   PlannedRow,
   ProductImportPatch,
-  RawRow,
+  ProductList,
 } from '../../types/product-import';
 import { roundTo } from '../rounding';
 import { paidFromStored, storedCostFromGross } from '../tax';
@@ -61,15 +61,10 @@ interface Planning {
  * Turns a spreadsheet into a plan: what each row creates or changes, and what is wrong with it. Nothing is refused as
  * a whole; every problem is an error of its row.
  */
-export function planImport(
-  rawRows: readonly RawRow[],
-  headers: readonly string[],
-  context: PlanContext,
-  rowNumbers?: readonly number[],
-): ImportPlan {
+export function planImport({ titles, records, rowNumbers, remarks }: ProductList, context: PlanContext): ImportPlan {
   const planning: Planning = {
     context,
-    headers: mapHeaders(headers, context.attributeDefs, context.pricesIncludeIgv),
+    headers: mapHeaders(titles, context.attributeDefs, context.pricesIncludeIgv, remarks),
     categoriesByName: groupByName(context.categories),
     applicable: new Map(),
     vocabularies: new Map(
@@ -83,7 +78,7 @@ export function planImport(
     newValues: new Map(),
   };
   return {
-    rows: sheetRows(planning.headers, rawRows, rowNumbers).map((row) => planRow(planning, row)),
+    rows: sheetRows(planning.headers, records, rowNumbers).map((row) => planRow(planning, row)),
     newCategories: [...planning.newCategories.values()],
     newValues: [...planning.newValues.values()],
     headerMap: planning.headers,
@@ -177,8 +172,8 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
   const category = planCategory(planning, row, errors);
   const salePrice = row.price.value;
   if (!(salePrice > 0) && !(existing && !row.text('price'))) {
-    const invalid = row.price.doubt ?? 'Precio inválido (debe ser > 0)';
-    errors.push(planning.headers.system.price === undefined ? WITHOUT_PRICE_COLUMN : invalid);
+    const { system, otherPrices = WITHOUT_PRICE_COLUMN } = planning.headers;
+    errors.push(system.price === undefined ? otherPrices : (row.price.doubt ?? 'Precio inválido (debe ser > 0)'));
   }
   const costTyped = row.cost.value || 0;
   // A dash or a word stands for no cost; digits that make no number would silently become one of 0.
@@ -253,7 +248,7 @@ function composedName(context: PlanContext, categoryId: string | undefined, plan
 }
 
 function compareWithExisting(
-  { context }: Planning,
+  { context, headers }: Planning,
   row: SheetRow,
   { name, salePrice, standardCost, defaultTaxRate, taxAffectation, gtin, extraGtins, categoryId }: PlannedRow,
   existing: ExistingProduct,
@@ -270,7 +265,7 @@ function compareWithExisting(
   if (row.text('price')) {
     compare('precio', existing.salePrice, salePrice);
     if (salePrice > 0) patch.salePrice = salePrice;
-  }
+  } else if (headers.otherPrices) changes.push(headers.otherPrices);
   if (row.text('cost')) {
     compare('costo', existing.standardCost, standardCost);
     patch.standardCost = standardCost;

@@ -49,7 +49,7 @@ function plan(records: RawRow[], context: Partial<PlanContext> = {}) {
     ...context,
   };
   const titles = [...new Set(records.flatMap((record) => Object.keys(record)))];
-  const planned = planImport(records, titles, full);
+  const planned = planImport({ records, titles }, full);
   return { plan: { ...planned, tallies: tallyRows(planned.rows) }, context: full };
 }
 

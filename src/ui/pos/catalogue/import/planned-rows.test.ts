@@ -8,15 +8,18 @@ it('planned rows are handed over as they are, one by one or all in their order',
     { Nombre: 'Té\n"verde"', Precio: 'gratis' },
     { Unidad: 'caja', Factor: 12, Precio: 40 },
   ];
-  const { rows } = planImport(records, ['Nombre', 'Unidad', 'Factor', 'Precio'], {
-    attributeDefs: [],
-    categories: [],
-    existingBySku: new Map(),
-    updateExisting: true,
-    costsIncludeIgv: true,
-    igvCredit: true,
-    nameTemplate: [],
-  });
+  const { rows } = planImport(
+    { records, titles: ['Nombre', 'Unidad', 'Factor', 'Precio'] },
+    {
+      attributeDefs: [],
+      categories: [],
+      existingBySku: new Map(),
+      updateExisting: true,
+      costsIncludeIgv: true,
+      igvCredit: true,
+      nameTemplate: [],
+    },
+  );
   const received = unpackRows(await packRows(rows));
   expect(received.positions.map(received.at)).toEqual(rows);
   const inOrder = [];

@@ -9,7 +9,7 @@ import { type ProductSheet, readProductSheet, writeSheet } from './sheet-reading
  * Reads a spreadsheet and plans its import beside the window: 50,000 rows take seconds, in which somebody may be selling.
  */
 
-let sheet: ProductSheet = { otherSheets: [], titles: [], records: [], rowNumbers: [] };
+let sheet: ProductSheet = { otherSheets: [], titles: [], records: [], rowNumbers: [], remarks: [] };
 const existingBySku = new Map<string, ExistingProduct>();
 
 const tell = (answer: SheetAnswer, handedOver: Transferable[] = []) => postMessage(answer, { transfer: handedOver });
@@ -26,8 +26,7 @@ async function answer(question: SheetQuestion): Promise<void> {
     for (const [sku, product] of question.products) existingBySku.set(sku, product);
     tell({ is: 'known' });
   } else {
-    const { records, titles, rowNumbers } = sheet;
-    const { rows, ...plan } = planImport(records, titles, { ...question.context, existingBySku }, rowNumbers);
+    const { rows, ...plan } = planImport(sheet, { ...question.context, existingBySku });
     const packed = await packRows(rows);
     tell({ is: 'planned', plan, rows: packed, tallies: tallyRows(rows) }, [packed.text.buffer, packed.ends.buffer]);
   }
