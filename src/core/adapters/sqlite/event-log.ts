@@ -76,10 +76,14 @@ export interface EventLogReads {
   countPending(tenantId: string): Promise<number>;
 }
 
+/** Behind all that was heard so far, and before the next. */
+const NEXT_PLACE = `0.000001 + max((SELECT max(rowid) FROM core_events),
+  (SELECT ifnull(max(place), 0) FROM core_events WHERE place IS NOT NULL))`;
+
 export function eventLog(sql: Statements, areas: ChangedAreas): EventStore & EventLogReads {
   const putBack = (eventId: string) =>
     sql.run(
-      `UPDATE core_events SET place = (SELECT max(rowid) FROM core_events) + 0.5
+      `UPDATE core_events SET place = ${NEXT_PLACE}
        WHERE event_id = ? AND place IS NULL AND EXISTS (SELECT 1 FROM core_sync_outbox WHERE event_id = ?)`,
       eventId,
       eventId,

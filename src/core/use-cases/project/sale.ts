@@ -93,7 +93,6 @@ const lowerNumber = (known: string | undefined, told: string | undefined) =>
 const created: Projector = async (store, event) => {
   const sale = saleOf(event);
   await observeNumber(store, event.tenantId, 'sale_order', sale.orderNumber);
-  if (await store.getSaleById(sale.saleId)) return false;
   await store.saveSale(sale);
   return true;
 };

@@ -42,7 +42,7 @@ function update({ adapters: { db } }: Till) {
     for (const { id, text } of stored.all()) write.run(renamed(text, strange, asIs), id);
   }
   db.exec(
-    'DROP INDEX quick_events_passed_over; ALTER TABLE core_events DROP COLUMN passed_over; ALTER TABLE core_events DROP COLUMN place; PRAGMA user_version = 0',
+    'DROP INDEX quick_events_passed_over; DROP INDEX idx_core_events_place; ALTER TABLE core_events DROP COLUMN passed_over; ALTER TABLE core_events DROP COLUMN place; PRAGMA user_version = 0',
   );
   createSqliteCoreStore(db);
 }
