@@ -121,7 +121,7 @@ export function parseTaxRate(cell: ImportCell) {
   if (text === '' || TAXED_WORDS.includes(text)) return IGV_STANDARD_RATE;
   if (EXEMPT_WORDS.includes(text)) return 0;
   const typed = /\d/.test(text) ? parseNumber(cell) : Number.NaN;
-  const rate = typed > 1 || (typed === 1 && text.includes('%')) ? typed / 100 : typed;
+  const rate = typed > 1 ? typed / 100 : typed;
   return RATES.includes(roundTo(rate, 4)) ? roundTo(rate, 4) : Number.NaN;
 }
 

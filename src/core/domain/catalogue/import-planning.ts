@@ -88,7 +88,7 @@ export function planImport({ titles, records, rowNumbers, remarks }: ProductList
 function planRow(planning: Planning, typed: SheetRow): PlannedRow {
   const isPart = typed.factor !== 0 || typed.tierFrom !== 0;
   // A barcode can stand for the SKU that a list lacks, or a name where there are no codes at all.
-  const meantSku = isPart && !typed.sku ? '' : planning.existing.skuOf(typed);
+  const meantSku = planning.existing.skuOf(typed);
   const row = meantSku ? { ...typed, sku: meantSku } : typed;
   const earlier = productsOfRow(planning, row, isPart);
   const takenCodes = row.codes.flatMap((code) => codeTaken(planning, row, code) ?? []);
