@@ -8,18 +8,36 @@ interface TransactionSteps {
   rollback(): void;
 }
 
+interface Running {
+  manager: QueuedTransactionManager;
+  open: boolean;
+  /** Another storage's transaction around this one. */
+  within?: Running;
+}
+
+/** One for all storages: with each further one every `await` of the process takes longer. */
+const running = new AsyncLocalStorage<Running>();
+
+/** The innermost that hasn't ended, of any storage or of one. */
+function stillRunning(manager?: QueuedTransactionManager) {
+  let transaction = running.getStore();
+  while (transaction && !(transaction.open && (manager ?? transaction.manager) === transaction.manager)) {
+    transaction = transaction.within;
+  }
+  return transaction;
+}
+
 /**
  * One transaction at a time, in the order of the calls. A call from inside a running one joins it; the mark ends
  * with the transaction, so that work which nobody awaited can't join one that is over.
  */
 export class QueuedTransactionManager implements TransactionManager {
   private tail: Promise<unknown> = Promise.resolve();
-  private readonly current = new AsyncLocalStorage<{ open: boolean }>();
 
   constructor(private readonly steps: TransactionSteps) {}
 
   runInTransaction<Result>(body: () => Promise<Result>): Promise<Result> {
-    if (this.current.getStore()?.open) return body();
+    if (stillRunning(this)) return body();
     const outcome = this.tail.then(() => this.runAlone(body));
     this.tail = outcome.catch(() => undefined);
     return outcome;
@@ -27,9 +45,9 @@ export class QueuedTransactionManager implements TransactionManager {
 
   private async runAlone<Result>(body: () => Promise<Result>) {
     this.steps.begin();
-    const mark = { open: true };
+    const mark: Running = { manager: this, open: true, within: stillRunning() };
     try {
-      const result = await this.current.run(mark, body);
+      const result = await running.run(mark, body);
       mark.open = false;
       this.steps.commit();
       return result;
