@@ -203,5 +203,9 @@ const month = fc.asyncProperty(fc.array(step, { minLength: 10, maxLength: 90, si
 });
 
 it('whatever people change at tills that are apart, all end with the same records, also a new till', async () => {
-  await fc.assert(month, { endOnFailure: true, numRuns: Number(process.env.MONTHS ?? 40), seed: process.env.MONTHS ? undefined : 7 });
+  await fc.assert(month, {
+    endOnFailure: true,
+    numRuns: Number(process.env.MONTHS ?? 40),
+    seed: process.env.MONTHS ? undefined : 7,
+  });
 }, 3_600_000);
