@@ -90,10 +90,11 @@ const keepAdvances = (known: readonly SaleAdvance[] = [], advances: SaleAdvance[
 const lowerNumber = (known: string | undefined, told: string | undefined) =>
   known && told ? (known < told ? known : told) : (known ?? told);
 
-/** Where its till told of a payment first, that is done again on top. */
 const created: Projector = async (store, event) => {
   const sale = saleOf(event);
   await observeNumber(store, event.tenantId, 'sale_order', sale.orderNumber);
+  // A payment that was heard before it tells more.
+  if (await store.getSaleById(sale.saleId)) return false;
   await store.saveSale(sale);
   return true;
 };
