@@ -9,7 +9,7 @@ import { type ProductSheet, readProductSheet, writeSheet } from './sheet-reading
  * Reads a spreadsheet and plans its import beside the window: 50,000 rows take seconds, in which somebody may be selling.
  */
 
-let sheet: ProductSheet = { otherSheets: [], titles: [], records: [], rowNumbers: [], remarks: [] };
+let sheet: ProductSheet = { otherSheets: [], titles: [], records: [] };
 const existingBySku = new Map<string, ExistingProduct>();
 
 const tell = (answer: SheetAnswer, handedOver: Transferable[] = []) => postMessage(answer, { transfer: handedOver });
