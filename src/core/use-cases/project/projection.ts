@@ -121,14 +121,8 @@ interface Listed extends Owned {
   updatedAt: string;
 }
 
-/** The record that an edit tells, with the names of what its own author changed. */
-function editedRecord<Model extends Owned>(expected: Expected<Model>, event: DomainEvent): Edited<Model> {
-  const told: Edited<Model> = wholeRecord(event.payload, expected, event);
-  return told.changedOn === event.terminalId ? told : { ...told, changed: undefined, entries: undefined };
-}
-
 /** What somebody else changed of the record meanwhile stays. */
-function afterEdit<Model extends Owned>(known: Model, { changed, entries, changedOn, ...told }: Edited<Model>): Model {
+function afterEdit<Model extends Owned>(known: Model, { changed, entries, ...told }: Edited<Model>): Model {
   if (!Array.isArray(changed)) return told as unknown as Model;
   const kept = Object.entries(known).filter(([field]) => !changed.includes(field));
   const edited = Object.entries(told).filter(([field]) => changed.includes(field));
@@ -154,7 +148,7 @@ export function listedRecord<Model extends Listed>(
     return true;
   };
   const updated = changes<Model, object>(shelf, {}, (known, _, event) => {
-    const told = editedRecord(expected, event);
+    const told: Edited<Model> = wholeRecord(event.payload, expected, event);
     const { active, createdAt } = known;
     return { ...afterEdit(known, told), active, createdAt, updatedAt: event.deviceTs, ...kept(known, told) };
   });
