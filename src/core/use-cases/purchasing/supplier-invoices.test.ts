@@ -3,7 +3,6 @@ import { createTestShop, type TestShop } from '../../testing/shop';
 import { saveTestProduct } from '../../testing/stock';
 import type { CreateSupplierInvoice } from '../../types/supplier-invoices';
 import { recordSupplierPayment } from '../accounts/supplier-payments';
-import { createSupplier } from '../restock/suppliers';
 import { suggestStorageLocations } from '../stock/storage-suggestions';
 import { listInvoiceMatches } from './invoice-matches';
 import { addPurchaseOrderItem, approvePurchaseOrder, createPurchaseOrder } from './purchase-orders';
@@ -17,6 +16,7 @@ import {
   matchReceiptToInvoice,
   unmatchReceiptFromInvoice,
 } from './supplier-invoices';
+import { createSupplier } from './suppliers';
 
 let shop: TestShop;
 let who: ReturnType<TestShop['as']> & { terminalSeries: string; locationId: string };
