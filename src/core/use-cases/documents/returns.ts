@@ -35,7 +35,7 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
     const { actor, terminalId, terminalSeries, saleId, lines } = command;
     const { tenantId } = actor;
     const store = core.readModelStore;
-    requireMinimumRole(actor, 'supervisor', 'return sale');
+    requireMinimumRole(actor, 'supervisor');
     if (lines.length === 0) throw new DomainError('La devolución necesita al menos una línea.');
     const sale = await findSale(core, actor, saleId);
     if (sale.status !== 'paid') throw new DomainError('Solo se devuelve una venta cobrada.');

@@ -18,7 +18,7 @@ import { emitSaleStockOutEvents, planSaleStockOut, type QuantitiesByLine } from 
 export function deliverSale(core: CoreContext, command: DeliverSaleCommand): Promise<SaleReadModel> {
   return runCommand(core, 'sale.deliver', command, async () => {
     const { actor, saleId } = command;
-    requireSell(actor, 'deliver sale');
+    requireSell(actor);
     await lockSale(core, actor, saleId);
     const tenantConfig = await storedConfig(core, actor.tenantId);
     const sale = await findSale(core, actor, saleId);
