@@ -1,12 +1,20 @@
+import { numberIn } from './scanned-code';
+
 export interface Scan {
   quantity: number;
   term: string;
 }
 
-/** What stands in a scan box: "3*arroz" and "3 x arroz" are three of what "arroz" finds. */
+/**
+ * What stands in a scan box: "3*arroz" and "3 x arroz" are three of what "arroz" finds, "12.5*cable" twelve and a half
+ * metres. "2.5x16" stays a name: cables have such sizes.
+ */
 export function readScan(text: string, isCode: (text: string) => boolean = () => false): Scan {
-  const [, digits, rest] = /^\s*(\d+)\s*[*x](.*)$/i.exec(text) ?? [];
+  const [, whole, decimal, rest] = /^\s*(?:(\d+)\s*[*x]|(\d*[.,]\d+)\s*\*)(.*)$/i.exec(text) ?? [];
   // A shop may label its planks "2X4-PINO": scanned, that is one plank.
   if (rest === undefined || isCode(text)) return { quantity: 1, term: text.trim() };
-  return { quantity: Math.max(1, Number(digits)), term: rest.trim() };
+  return { quantity: numberIn(whole ?? decimal ?? '') || 1, term: rest.trim() };
 }
+
+/** Whether a quantity such as "3*" waits for its goods. */
+export const isOnlyQuantity = (text: string) => text.trim() !== '' && readScan(text).term === '';
