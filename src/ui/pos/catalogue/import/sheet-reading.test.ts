@@ -64,6 +64,20 @@ describe('a spreadsheet', () => {
   });
 
   it.each([
+    ['"S/" #,##0.00', 53.865, 53.87],
+    ['0.00', 1.005, 1.01],
+    ['0.00', 0.085, 0.085],
+    ['0.000', 53.865, 53.865],
+    ['General', 39.9 * 1.4182, 56.5862],
+    ['0.00', 7750182000123, 7750182000123],
+  ])('has the number that people see in it: formatted "%s", %d is %d', async (format, value, seen) => {
+    const table = tableOf(['Precio'], [value]);
+    Object.assign(table.A2, { z: format });
+    const { records } = await readProductSheet(fileOf(table));
+    expect(records[0]?.Precio).toBe(seen);
+  });
+
+  it.each([
     ['a photo', new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 1, 2, 3]), 'no es una hoja de Excel'],
     ['a text', bytes('SKU;Nombre\nA1;Arroz'), 'ábrela en Excel y guárdala como .xlsx'],
     ['nothing', new Uint8Array(), 'no es una hoja de Excel'],
