@@ -269,6 +269,15 @@ test('categories and list values that the shop lacks are listed once, in their l
   expect(planned[0]).toMatchObject({ categoryIsNew: true, attributes: [{ valueIsNew: true }], errors: [] });
 });
 
+test('remarks and sums in the column of the categories are none', () => {
+  const rows: RawRow[] = [
+    { Línea: 'Pinturas', Producto: 'Látex', Precio: 32.9 },
+    { Línea: 'Precios sujetos a cambio sin previo aviso' },
+    { Línea: 'Total de artículos', Producto: 1 },
+  ];
+  expect(plan(rows).newCategories).toEqual([{ name: 'Pinturas' }]);
+});
+
 test.each<[RawRow, string]>([
   [{ Categoría: 'Gaseosas' }, 'Categoría "Gaseosas" existe en varias ramas: usa la columna Subcategoría'],
   [{ Subcategoría: 'Gaseosas' }, 'Subcategoría sin Categoría: indica también la categoría madre'],
