@@ -269,6 +269,19 @@ test('categories and list values that the shop lacks are listed once, in their l
   expect(planned[0]).toMatchObject({ categoryIsNew: true, attributes: [{ valueIsNew: true }], errors: [] });
 });
 
+test('a new subcategory has the attributes of the category above it, required ones too', () => {
+  const flavour = define('sabor', 'Sabor', { required: true, appliesToAll: false, appliesToCategoryIds: ['beb'] });
+  const { rows, newCategories } = plan(
+    [
+      { Nombre: 'Té frío', Precio: 4, Categoría: 'Bebidas', Subcategoría: 'Tés', Sabor: 'Limón' },
+      { Nombre: 'Té', Precio: 3, Categoría: 'Bebidas', Subcategoría: 'Tés' },
+    ],
+    { attributeDefs: [flavour] },
+  );
+  expect(rows.map(({ errors }) => errors)).toEqual([[], ['Falta el atributo requerido "Sabor"']]);
+  expect(newCategories).toEqual([{ name: 'Tés', parentName: 'Bebidas' }]);
+});
+
 test('remarks and sums in the column of the categories are none', () => {
   const rows: RawRow[] = [
     { Línea: 'Pinturas', Producto: 'Látex', Precio: 32.9 },
