@@ -344,7 +344,7 @@ describe('a SKU that the catalogue already has', () => {
 
   test('keeps its own IGV, category and attributes where cells are blank', () => {
     const rows = [
-      { SKU: 'A1', Costo: 10, Sabor: 'Limón' },
+      { SKU: 'A1', Costo: 3, Sabor: 'Limón' },
       { SKU: 'A1', Unidad: 'box', Factor: 6, Precio: 9 },
     ];
     const { rows: planned } = plan(rows, { existingBySku, attributeDefs: [sabor], updateExisting: false });
@@ -353,7 +353,7 @@ describe('a SKU that the catalogue already has', () => {
       [[], 'skip'],
     ]);
     // Exonerado: no IGV to take out of the cost.
-    expect(planned[0]?.patch).toEqual({ standardCost: 10 });
-    expect(errorsOf([{ SKU: 'A1', Costo: 11 }], { existingBySku, attributeDefs: [sabor] })).toEqual([[]]);
+    expect(planned[0]?.patch).toEqual({ standardCost: 3 });
+    expect(errorsOf([{ SKU: 'A1', Costo: 2.5 }], { existingBySku, attributeDefs: [sabor] })).toEqual([[]]);
   });
 });
