@@ -85,6 +85,15 @@ describe('a document that moves stock', () => {
     ]);
   });
 
+  it('writes off what has expired, though fresher goods came before it', async () => {
+    await saveTestProduct(shop, { productId: 'arroz', trackingMode: 'lot', esPerecedero: true });
+    const who = { ...shop.as('supervisor'), productId: 'arroz', locationId: 'tienda', unitCost: 1 };
+    await recordStockEntry(shop, { ...who, quantity: 10, lotCode: 'fresh', expiresAt: '2026-09-01' });
+    await recordStockEntry(shop, { ...who, quantity: 6, lotCode: 'expired', expiresAt: '2025-12-30' });
+    await adjust('merma', { deltaBaseQty: -6 });
+    expect(await openLayers()).toMatchObject([{ remainingQuantity: 10, lotCode: 'fresh' }]);
+  });
+
   it('says of each lot how much of it left', async () => {
     await saveTestProduct(shop, { productId: 'arroz', trackingMode: 'lot' });
     const lot = { productId: 'arroz', locationId: 'tienda', unitCost: 1 };
