@@ -84,6 +84,17 @@ it('counts what is on the road, and offers only the shop’s own goods to be tak
   expect(form.fields.locationId).toBe('tienda');
 });
 
+it('takes out the expired goods that somebody came for, not those of the fullest place', async () => {
+  balances = [row('almacen', 24), row('tienda', 6)];
+  const { form } = await open();
+  await form.open('exit', 'tienda');
+  expect(form.fields.locationId).toBe('tienda');
+  balances = [row('almacen', 24), row('tienda', 0)];
+  const later = await open();
+  await later.form.open('exit', 'tienda');
+  expect(later.form.fields.locationId).toBe('almacen');
+});
+
 it('offers a worker of the warehouse no place where the core refuses them, wherever the terminal stands', async () => {
   allowed = ['almacen'];
   balances = [row('tienda', 5), row('almacen', 2)];
