@@ -2,7 +2,10 @@ import { dialogInFront } from '../composables/dialog-in-front';
 
 const WHERE_TAB_STOPS = 'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex="0"]';
 
-/** What a dialog covers is out of the pointer's reach. The Tab key doesn't get there either: it goes round the dialog. */
+/**
+ * While a dialog is open, the Tab key stays in it: behind the last field it goes to the first one. What the dialog
+ * covers can't be reached by mouse either.
+ */
 export function keepTabKeyInDialogs() {
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Tab' || event.ctrlKey || event.altKey || event.defaultPrevented) return;

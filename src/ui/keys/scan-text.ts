@@ -6,8 +6,8 @@ export interface Scan {
 }
 
 /**
- * What stands in a scan box: "3*arroz" and "3 x arroz" are three of what "arroz" finds, "12.5*cable" twelve and a half
- * metres. "2.5x16" stays a name: cables have such sizes.
+ * Reads the text of a search field: "3*arroz" and "3 x arroz" mean three of the product that "arroz" finds, "12.5*cable"
+ * twelve and a half metres. "2.5x16" is a name, since cables have such sizes.
  */
 export function readScan(text: string, isCode: (text: string) => boolean = () => false): Scan {
   const [, whole, decimal, rest] = /^\s*(?:(\d+)\s*[*x]|(\d*[.,]\d+)\s*\*)(.*)$/i.exec(text) ?? [];

@@ -4,18 +4,18 @@ import { pause } from '../composables/rests';
 import { formatError } from '../stores/format-error';
 import { strip } from '../tabs/tab-model';
 
-/** False: there is no use for the code. With a promise the next codes wait until it is settled. */
+/** Answers false if there is no use for the code. If the answer is a promise, the next codes wait for it. */
 export type TakeScan = (code: string) => unknown;
 
 interface Taker {
   take: TakeScan;
-  /** Where it lies on the page. */
+  /** Its element on the page. */
   place: () => Node | null | undefined;
-  /** It saves. Codes wait until it has, and go to what is open then. */
+  /** Whether it is saving something. Codes wait until that is done, and then go to whatever is open. */
   isBusy?: () => boolean;
 }
 
-/** The innermost last. */
+/** All screens and dialogs that take codes. What lies inside another one comes after it. */
 const takers: Taker[] = [];
 
 /**
@@ -33,7 +33,7 @@ export function useScans(take: TakeScan, about: Partial<Taker> = {}) {
   onBeforeUnmount(() => takers.splice(takers.indexOf(taker), 1));
 }
 
-/** A tab in the background is out of the page. */
+/** What takes codes now. A tab in the background isn't on the page, so it gets none. */
 function takerInFront() {
   const dialog = dialogInFront();
   return takers.findLast(({ place }) => {
@@ -42,11 +42,14 @@ function takerInFront() {
   });
 }
 
-/** By then a screen that was just opened stands, and what in it takes codes. */
+/** After this time a screen that was just opened is drawn and takes codes. */
 const OPENING_MS = 500;
 const LOOK_AGAIN_MS = 20;
 
-/** Where nothing takes codes, the open tab's screen may still be on its way. A dialog that lies in front is not. */
+/**
+ * If nothing takes codes, the open tab's screen may not be drawn yet, so this waits for it. It doesn't wait behind a
+ * dialog: that has no use for the code.
+ */
 async function takerToCome() {
   const { activeId } = strip;
   for (let waited = 0; waited < OPENING_MS && !dialogInFront(); waited += LOOK_AGAIN_MS) {
@@ -58,7 +61,10 @@ async function takerToCome() {
 }
 
 const SHOWN_MS = 8000;
-/** What became of codes that weren't used, for some seconds: by then the next one may have been scanned. */
+/**
+ * Messages about codes that weren't used, each with the timer that removes it. Several can be shown, since the next
+ * code may be scanned before anybody has read the first message.
+ */
 export const scanNotices = reactive(new Map<string, ReturnType<typeof setTimeout>>());
 
 function takeBack(text: string) {
@@ -71,11 +77,14 @@ export function tellOfScan(text: string) {
   scanNotices.set(text, setTimeout(takeBack, SHOWN_MS, text));
 }
 
-/** A question that comes up while something is saved lies in front, and has no use for codes. */
+/**
+ * Whether codes have to wait because something is being saved. They don't wait behind a question: that has no use for
+ * them, and says so at once.
+ */
 export const isSaving = () =>
   takerInFront() !== undefined && takers.some((taker) => taker.isBusy?.() && taker.place()?.isConnected);
 
-/** False when somebody has gone to another tab meanwhile. */
+/** Answers false if somebody has gone to another tab meanwhile. */
 async function untilSaved() {
   const { activeId } = strip;
   while (isSaving()) await pause(LOOK_AGAIN_MS);
@@ -84,7 +93,7 @@ async function untilSaved() {
 
 const unusedText = (code: string) => `El código ${code} no se usa aquí.`;
 
-/** Whoever scans a code again has gone to where it may be of use. */
+/** A code is scanned again, probably in a better place: the message that it wasn't used is removed. */
 export const forgetUnused = (code: string) => takeBack(unusedText(code));
 
 const waiting: string[] = [];
