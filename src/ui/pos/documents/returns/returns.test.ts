@@ -184,6 +184,25 @@ test('money goes back the way it came, the fee stays; the drawer makes up for wh
   expect([part.refunded, part.surplus]).toEqual([35, -5]);
 });
 
+test('a second kind of cash keeps its part, and the first one makes up for what is typed elsewhere', async () => {
+  const [cash] = DEFAULT_PAYMENT_METHODS;
+  if (cash) await push({ paymentMethods: [...DEFAULT_PAYMENT_METHODS, { ...cash, code: 'dollars' }] });
+  const payments = [
+    { methodCode: 'cash', amount: 50, paymentIndex: 0 },
+    { methodCode: 'dollars', amount: 30, paymentIndex: 1 },
+  ];
+  const refund = useRefund(
+    () => aSaleReceipt({ payments }),
+    () => returnedPartOf(returning([4, '4'])),
+  );
+  const [, dollars, voucher] = refund.methods;
+  if (!dollars || !voucher) throw new Error('No methods.');
+  refund.type(voucher, '10');
+  expect([refund.amounts, refund.surplus]).toEqual([{ cash: '40', dollars: '30.00', store_credit: '10' }, 0]);
+  refund.type(dollars, '20');
+  expect([refund.amounts, refund.surplus]).toEqual([{ cash: '50', dollars: '20', store_credit: '10' }, 0]);
+});
+
 test('an evening sale is found under the day that its row shows', () => {
   const sale = (number: string, fields: Partial<ReturnableSale> = {}): ReturnableSale => ({
     saleId: number,
