@@ -40,6 +40,12 @@ async function openForm() {
   return form;
 }
 
+let changes = 0;
+const configure = async (policies: Parameters<typeof shop.configure>[0]) => {
+  await shop.configure(policies);
+  await push({ areaVersions: { tenant: ++changes } });
+};
+
 beforeEach(() => shop.configure({ receiptApprovalMode: 'off' }));
 
 it('takes goods in at what was paid, with their document, in one step', async () => {
@@ -57,11 +63,17 @@ it('takes goods in at what was paid, with their document, in one step', async ()
   expect((await store.listInventoryLayersByProduct('shop', 'arroz')).at(-1)?.unitCost).toBeCloseTo(10, 6);
 });
 
-it('a boleta is cost whole', async () => {
+it.each([
+  ['a boleta', 'boleta', 'general'],
+  ['a factura under the Nuevo RUS', 'factura', 'rus'],
+] as const)('%s is cost whole', async (_, documentType, taxRegime) => {
+  await configure({ taxRegime });
   const form = await openForm();
-  form.paper.documentType = 'boleta';
+  form.paper.documentType = documentType;
+  expect(form.paper.givesCredit).toBe(false);
   form.add(entered(rice, 2, 11.8));
   await form.register();
+  await configure({ taxRegime: 'general' });
   expect([form.error, form.done?.status]).toEqual(['', 'received']);
   expect((await store.listInventoryLayersByProduct('shop', 'arroz')).at(-1)?.unitCost).toBeCloseTo(11.8, 6);
 });
@@ -163,15 +175,13 @@ it('a credit note covers it at once: it was owed for a moment', async () => {
 });
 
 it('says so at once where a supervisor looks at the goods first', async () => {
-  await shop.configure({ receiptApprovalMode: 'signoff' });
-  await push({ areaVersions: { tenant: 1 } });
+  await configure({ receiptApprovalMode: 'signoff' });
   const form = await openForm();
   expect(form.missing).toContain('Un supervisor debe aprobarlas antes de facturar.');
 });
 
 it('takes an order’s goods in where the order wants them, and not a second time without asking', async () => {
-  await shop.configure({ receiptApprovalMode: 'off' });
-  await push({ areaVersions: { tenant: 2 } });
+  await configure({ receiptApprovalMode: 'off' });
   const header = { supplierId, supplierName: 'Lima', locationId: 'almacen' };
   const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, ...header });
   const goods = { productId: 'arroz', sku: 'A', name: 'arroz', unitCode: 'NIU', taxRate: 0.18, costIncludesTax: true };
