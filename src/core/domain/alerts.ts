@@ -2,7 +2,6 @@ import type { Actor } from '../types/actor';
 import type { CustomerAgingRow } from '../types/customers';
 import type { AlertNotification } from '../types/notifications';
 import type { PurchaseOrderReadModel } from '../types/purchase-orders';
-import type { TaxRegime } from '../types/tenant-config';
 import { amountText, bySeverityThenTime, canSeeNotification, plainAmount, quantityText } from './notifications';
 import {
   computeInvoiceMatch,
@@ -51,7 +50,6 @@ export interface NotificationInputs {
   purchases: readonly MatchableReception[];
   /** Given where invoices are compared with their orders as well. */
   orders?: readonly PurchaseOrderReadModel[];
-  taxRegime?: TaxRegime;
   tolerancePct?: number;
   toleranceAmount?: number;
   aging: readonly CustomerAgingRow[];
@@ -145,13 +143,13 @@ function expiryAlerts({ expiring, locationNameById }: NotificationInputs, now: s
 
 /** Invoices that don't match what was received, until an administrator accepts the difference. */
 function invoiceAlerts(inputs: NotificationInputs) {
-  const { invoices, orders = [], taxRegime, tolerancePct, toleranceAmount } = inputs;
+  const { invoices, orders = [], tolerancePct, toleranceAmount } = inputs;
   const purchaseById = new Map(inputs.purchases.map((purchase) => [purchase.purchaseId, purchase]));
   return invoices
     .filter(({ status, matchReview }) => status !== 'cancelled' && !matchReview)
     .flatMap((invoice): AlertNotification[] => {
       const purchases = invoice.receiptIds.flatMap((purchaseId) => purchaseById.get(purchaseId) ?? []);
-      const ordered = orderedLinesFor(invoice, purchases, orders, taxRegime);
+      const ordered = orderedLinesFor(invoice, purchases, orders);
       const status = invoiceMatchStatus(invoice, purchases, tolerancePct, toleranceAmount, ordered);
       if (status !== 'discrepancy') return [];
       const match = computeInvoiceMatch(invoice, purchases);

@@ -75,7 +75,6 @@ export async function listInvoiceAlerts(core: CoreContext, actor: Actor): Promis
       invoices: [invoice],
       purchases,
       orders,
-      taxRegime: config?.taxRegime,
       tolerancePct: config?.invoiceMatchTolerancePct,
       toleranceAmount: config?.invoiceMatchToleranceAmount,
     };
