@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { computeOrderPending } from '../../../../core/domain/purchasing/purchase-orders';
+import type { OpenLayerRow } from '../../../../core/types/inventory-views';
 import { deactivateProduct } from '../../../../core/use-cases/catalogue/products';
 import {
   approvePurchaseOrder,
@@ -19,6 +20,7 @@ const { shop, supplier, tabs, push, settle, openScreen, knownProduct } = await o
   {},
   {
     listTransfers: () => [],
+    listInventoryLayers: () => [{ lotCode: 'L-9', remainingQuantity: 1 }] as OpenLayerRow[],
     finalizeDraftReceipt(request) {
       if (refusal) throw new Error(refusal);
       return finalizeDraftReceipt(shop, { ...shop.as('supervisor'), ...(request as { purchaseId: string }) });
@@ -258,6 +260,7 @@ describe('a draft', () => {
     const again = await openForm({ draftPurchaseId: purchaseId });
     expect(again.lines).toMatchObject([{ quantity: 24, unitCode: 'NIU' }, { quantity: 6 }]);
     expect(again).toMatchObject({ supplierId: supplier.supplierId, documentNumber: 'T001-8', isTyped: false });
+    expect(again.lastLotOf('leche')).toBe('L-9');
     again.supplierId = '';
     await again.saveDraft();
     const changed = await store.getPurchaseById(purchaseId);
