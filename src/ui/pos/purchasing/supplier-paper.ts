@@ -38,6 +38,7 @@ export function useSupplierPaper() {
     ...{ documentType, number, issueDate, paymentTerms, dueDate, hasPaper, needsNumber },
     kind: computed(() => etiquetaDocumento(documentType.value)?.toLowerCase() ?? ''),
     lacksNumber: computed(() => needsNumber.value && !identity.value),
+    lacksDate: computed(() => hasPaper.value && !issueDate.value),
     givesCredit: computed(() => givesIgvCredit(documentType.value, config.value.taxRegime)),
 
     /**
@@ -47,12 +48,13 @@ export function useSupplierPaper() {
     fields(coveredByNote: boolean) {
       const onCredit = paymentTerms.value === 'credit';
       const due = onCredit ? dueDate.value : '';
+      const issued = hasPaper.value ? issueDate.value : today();
       return {
         documentType: documentType.value,
         ...identity.value,
-        issueDate: hasPaper.value ? issueDate.value : today(),
+        issueDate: issued,
         paymentTerms: onCredit || coveredByNote ? 'credit' : 'cash',
-        dueDate: due || (coveredByNote ? issueDate.value : undefined),
+        dueDate: due || (coveredByNote ? issued : undefined),
       } satisfies Partial<CreateSupplierInvoice>;
     },
   });

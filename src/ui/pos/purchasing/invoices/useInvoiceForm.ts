@@ -123,7 +123,7 @@ export function useInvoiceForm() {
         ? `El N° de ${paper.kind} necesita serie y correlativo (ej. E001-1234).`
         : `Falta el N° de ${paper.kind}.`;
     }
-    if (!paper.issueDate) return 'Falta la fecha de emisión.';
+    if (paper.lacksDate) return 'Falta la fecha de emisión.';
     return supplierId.value ? notes.problem : 'Falta el proveedor.';
   });
 

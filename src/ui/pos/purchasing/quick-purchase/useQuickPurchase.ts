@@ -93,7 +93,7 @@ export function useQuickPurchase(opened: TabData['compra-rapida'] = {}) {
         ? 'El número va con serie y correlativo, como en el papel: «F001-1234».'
         : `Falta el número de la ${paper.kind}.`;
     }
-    if (paper.hasPaper && !paper.issueDate) return 'Falta la fecha de emisión del documento.';
+    if (paper.lacksDate) return 'Falta la fecha de emisión del documento.';
     if (paper.paymentTerms === 'credit' && !paper.dueDate) return 'A crédito hace falta la fecha de vencimiento.';
     const without = lines.value.find(({ quantity }) => !(quantity > 0));
     if (without) return `«${without.name}» no tiene cantidad: anótala o quita la línea.`;
