@@ -12,6 +12,7 @@ import { prompt } from '../../../composables/usePrompt';
 import { useReload } from '../../../composables/useReload';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { usePos } from '../../../stores/pos-store';
+import { ordersToCompare } from './invoice-comparison';
 import { invoiceLabel } from './invoice-texts';
 
 interface ReadInvoice {
@@ -47,9 +48,7 @@ export function useInvoiceView(invoiceId: string) {
         paymentsOf(invoice),
         pos.listLocations(true).catch(() => []),
       ]);
-      const purchaseOrderIds = receipts.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? []);
-      const comparesOrders = config.value.invoiceMatchThreeWay && purchaseOrderIds.length > 0;
-      const orders = comparesOrders ? await pos.listPurchaseOrdersDetailed({ purchaseOrderIds }) : [];
+      const orders = await ordersToCompare(pos, receipts, config.value);
       read.value = { invoice, receipts, orders, payments };
       locations.value = places;
     },

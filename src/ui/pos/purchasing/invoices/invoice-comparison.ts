@@ -1,0 +1,46 @@
+import {
+  computeInvoiceLineMatch,
+  type MatchableInvoice,
+  orderedLinesFor,
+} from '../../../../core/domain/purchasing/invoice-match';
+import type { PurchaseReadModel } from '../../../../core/types/purchases';
+import type { TenantConfig } from '../../../../core/types/tenant-config';
+import { confirmar } from '../../../composables/usePrompt';
+import type { OrderReads } from '../orders/orders-under-way';
+
+type Policies = Pick<Partial<TenantConfig>, 'invoiceMatchThreeWay' | 'invoiceMatchTolerancePct'>;
+
+/** The orders of received goods, where the shop compares invoices with them too. */
+export async function ordersToCompare(
+  pos: OrderReads,
+  receipts: readonly PurchaseReadModel[],
+  { invoiceMatchThreeWay }: Policies,
+) {
+  const purchaseOrderIds = receipts.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? []);
+  return invoiceMatchThreeWay && purchaseOrderIds.length > 0
+    ? pos.listPurchaseOrdersDetailed({ purchaseOrderIds })
+    : [];
+}
+
+/**
+ * Compares a new invoice with its goods, and asks if they differ. Answers whether the invoice will wait for an
+ * administrator; undefined if the user wants to check it first.
+ */
+export async function compareNewInvoice(pos: OrderReads, invoice: MatchableInvoice, policies: Policies) {
+  // The receptions may have been corrected since they were chosen.
+  const receipts = await pos.listPurchasesDetailed({ purchaseIds: [...invoice.receiptIds] });
+  const ordered = orderedLinesFor(invoice, receipts, await ordersToCompare(pos, receipts, policies));
+  const match = computeInvoiceLineMatch(invoice, receipts, policies.invoiceMatchTolerancePct, ordered);
+  if (match.status !== 'discrepancy') return { held: false };
+  const agreed = await confirmar({
+    title: 'La factura no concilia con lo recibido',
+    message: 'Cantidad o precio distintos de la OC. Se registrará como «pendiente de revisar».',
+    items: match.rows
+      .filter(({ status, priceVsOrder }) => status !== 'matched' || priceVsOrder)
+      .map(({ name, receivedQty, invoicedQty, priceVsOrder }) => ({
+        texto: `${name}: recibido ${receivedQty} vs facturado ${invoicedQty}${priceVsOrder ? ' · precio > OC' : ''}`,
+      })),
+    confirmLabel: 'Registrar igual',
+  });
+  return agreed ? { held: true } : undefined;
+}
