@@ -47,14 +47,14 @@ export function fillingOf(order: PurchaseOrderReadModel, receptions: readonly Re
 
   return {
     leftOf: (line: PurchaseOrderLine) => left.get(line) ?? 0,
-    /** Takes more goods in, and gives what was agreed for them: per base unit, IGV included. */
-    priceOf(goods: ArrivedGoods) {
+    /** Takes more goods in, and gives what was agreed for them per base unit: IGV included, or as `costOf` tells it. */
+    priceOf(goods: ArrivedGoods, costOf: (line: PurchaseOrderLine) => number | undefined = grossUnitCostOf) {
       const parts = fill(goods).filter(({ quantity }) => quantity > 0);
       const ordered = parts.reduce((sum, { quantity }) => sum + quantity, 0);
       const usual = orderedLineFor(order, goods);
-      const price = usual && grossUnitCostOf(usual);
+      const price = usual && costOf(usual);
       if (price === undefined || parts.every(({ line }) => line === usual)) return price;
-      const agreed = parts.reduce((sum, { line, quantity }) => sum + quantity * (grossUnitCostOf(line) ?? price), 0);
+      const agreed = parts.reduce((sum, { line, quantity }) => sum + quantity * (costOf(line) ?? price), 0);
       return (agreed + (goods.baseQuantity - ordered) * price) / goods.baseQuantity;
     },
   };
