@@ -3,12 +3,29 @@ import {
   type MatchableInvoice,
   orderedLinesFor,
 } from '../../../../core/domain/purchasing/invoice-match';
+import type { PurchaseOrderReadModel } from '../../../../core/types/purchase-orders';
 import type { PurchaseReadModel } from '../../../../core/types/purchases';
 import type { TenantConfig } from '../../../../core/types/tenant-config';
 import { confirmar } from '../../../composables/usePrompt';
 import type { OrderReads } from '../orders/orders-under-way';
 
 type Policies = Pick<Partial<TenantConfig>, 'invoiceMatchThreeWay' | 'invoiceMatchTolerancePct'>;
+
+interface Goods {
+  receipts: readonly PurchaseReadModel[];
+  orders: readonly PurchaseOrderReadModel[];
+}
+
+/** The products of which the invoice charges something else than came or was agreed. */
+export function differencesOf(invoice: MatchableInvoice, { receipts, orders }: Goods, policies: Policies) {
+  const ordered = orderedLinesFor(invoice, receipts, orders);
+  return computeInvoiceLineMatch(invoice, receipts, policies.invoiceMatchTolerancePct, ordered)
+    .rows.filter(({ status, priceVsOrder }) => status !== 'matched' || priceVsOrder)
+    .map(
+      ({ name, receivedQty, invoicedQty, priceVsOrder }) =>
+        `${name}: recibido ${receivedQty} vs facturado ${invoicedQty}${priceVsOrder ? ' · precio > OC' : ''}`,
+    );
+}
 
 /** The orders of received goods, where the shop compares invoices with them too. */
 export async function ordersToCompare(
@@ -29,17 +46,13 @@ export async function ordersToCompare(
 export async function compareNewInvoice(pos: OrderReads, invoice: MatchableInvoice, policies: Policies) {
   // The receptions may have been corrected since they were chosen.
   const receipts = await pos.listPurchasesDetailed({ purchaseIds: [...invoice.receiptIds] });
-  const ordered = orderedLinesFor(invoice, receipts, await ordersToCompare(pos, receipts, policies));
-  const match = computeInvoiceLineMatch(invoice, receipts, policies.invoiceMatchTolerancePct, ordered);
-  if (match.status !== 'discrepancy') return { held: false };
+  const orders = await ordersToCompare(pos, receipts, policies);
+  const differences = differencesOf(invoice, { receipts, orders }, policies);
+  if (differences.length === 0) return { held: false };
   const agreed = await confirmar({
     title: 'La factura no concilia con lo recibido',
     message: 'Cantidad o precio distintos de la OC. Se registrará como «pendiente de revisar».',
-    items: match.rows
-      .filter(({ status, priceVsOrder }) => status !== 'matched' || priceVsOrder)
-      .map(({ name, receivedQty, invoicedQty, priceVsOrder }) => ({
-        texto: `${name}: recibido ${receivedQty} vs facturado ${invoicedQty}${priceVsOrder ? ' · precio > OC' : ''}`,
-      })),
+    items: differences.map((texto) => ({ texto })),
     confirmLabel: 'Registrar igual',
   });
   return agreed ? { held: true } : undefined;

@@ -1,5 +1,5 @@
 import { computed, proxyRefs, shallowRef } from 'vue';
-import { computeInvoiceLineMatch, invoiceMatchRow } from '../../../../core/domain/purchasing/invoice-match';
+import { invoiceMatchRow } from '../../../../core/domain/purchasing/invoice-match';
 import { daCreditoFiscal } from '../../../../core/domain/purchasing/purchase-documents';
 import { compareText } from '../../../../core/domain/text';
 import type { LocationReadModel } from '../../../../core/types/locations';
@@ -12,7 +12,7 @@ import { prompt } from '../../../composables/usePrompt';
 import { useReload } from '../../../composables/useReload';
 import { useTenantConfig } from '../../../composables/useTenantConfig';
 import { usePos } from '../../../stores/pos-store';
-import { ordersToCompare } from './invoice-comparison';
+import { differencesOf, ordersToCompare } from './invoice-comparison';
 import { invoiceLabel } from './invoice-texts';
 
 interface ReadInvoice {
@@ -85,14 +85,7 @@ export function useInvoiceView(invoiceId: string) {
 
   const label = computed(() => (read.value ? invoiceLabel(read.value.invoice) : ''));
 
-  function differences() {
-    if (!read.value) return '';
-    const { invoice, receipts } = read.value;
-    return computeInvoiceLineMatch(invoice, receipts, config.value.invoiceMatchTolerancePct)
-      .rows.filter(({ status }) => status !== 'matched')
-      .map(({ name, receivedQty, invoicedQty }) => `${name}: recibido ${receivedQty} vs facturado ${invoicedQty}`)
-      .join('; ');
-  }
+  const differences = () => (read.value ? differencesOf(read.value.invoice, read.value, config.value).join('; ') : '');
 
   return proxyRefs({
     ...{ read, locations, match, isCostWhole, label, busy },
