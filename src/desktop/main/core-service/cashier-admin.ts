@@ -5,9 +5,8 @@ import type { RoleCode } from '../../../core/types/actor';
 import type { Horario } from '../../../core/types/schedules';
 import type { CashierAdminRow, CreateCashierRequest } from '../../../core/types/workers';
 import { askBackend, contentOf, fetchBackend } from './backend';
-import { cashierFromBackend } from './cashier-cache';
+import { cashierFromBackend, refreshCashierCache } from './cashier-cache';
 import type { CoreService } from './core-service';
-import { refreshCashierCache } from './shift';
 import { backendConnectionOf } from './terminal-settings';
 
 const PIN_MESSAGE = 'El PIN debe ser de 4 a 6 dígitos numéricos.';

@@ -2,7 +2,10 @@ import { join } from 'node:path';
 import { isRecord } from '../../../core/domain/kinds';
 import { isRoleCode } from '../../../core/domain/roles';
 import type { PermissionKey, RoleCode } from '../../../core/types/actor';
+import { askBackend } from './backend';
+import type { CoreService } from './core-service';
 import { readJsonFile, writeJsonFile } from './json-file';
+import { backendConnectionOf } from './terminal-settings';
 
 /** A worker as this terminal knows them, so that a PIN is checked without asking anybody. */
 export interface CashierCacheEntry {
@@ -54,5 +57,23 @@ export class CashierCacheStore {
 
   find(cashierId: string) {
     return this.read().find((entry) => entry.cashierId === cashierId) ?? null;
+  }
+}
+
+/** The whole list at once: who is no longer in it can't sign in here any more. False: the old list stays in force. */
+export async function refreshCashierCache(service: CoreService) {
+  const connection = backendConnectionOf(service.settingsStore.current);
+  if (!connection) return false;
+  try {
+    const answer = await askBackend(connection, '/v1/tenant/cashiers');
+    if (!answer.ok) return false;
+    const body: unknown = await answer.json();
+    if (!isRecord(body) || !Array.isArray(body.cashiers)) return false;
+    // An empty one tells of a server in trouble: nobody could open the till again.
+    if (body.cashiers.length === 0 && service.cashierCache.read().length > 0) return false;
+    service.cashierCache.write(body.cashiers.filter(isRecord).map(cashierFromBackend));
+    return true;
+  } catch {
+    return false;
   }
 }

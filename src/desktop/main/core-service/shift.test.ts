@@ -3,7 +3,7 @@ import { hashSecret } from '../../../core/use-cases/settings/pin';
 import { openLoneTill } from '../testing/lone-till';
 import { soon } from '../testing/soon';
 import { openStaffedTill, type StaffRecord } from '../testing/staffed-till';
-import { refreshCashierCache } from './shift';
+import { refreshCashierCache } from './cashier-cache';
 
 const PIN = '1234';
 const NEW_PIN = '5678';
