@@ -118,4 +118,7 @@ it('tells which numbers were given out again by a till that went on from an old 
   );
   expect(reportOf(sales).repetidos).toEqual(['F001-00000009']);
   expect(reportOf(sales.slice(2)).repetidos).toBeUndefined();
+  // A shop may give its credit notes the same series, since SUNAT counts them apart.
+  const note = document('10', '2026-01-06', { tipo: 'nota_credito' });
+  expect(reportOf(sales.slice(2), [aSaleReturn('r1', { fiscal: note })]).repetidos).toBeUndefined();
 });

@@ -112,8 +112,10 @@ export function computeComprobantesReport(
     const sums = row.suma ? resumen.find(({ tipo }) => tipo === row.tipo) : notValid;
     if (sums) addTo(sums, row);
     cantidad += 1;
-    if (row.numero && numbers.has(row.numero)) repeated.add(row.numero);
-    numbers.add(row.numero);
+    // SUNAT counts credit notes apart: theirs may be "B001" too.
+    const number = row.tipo === 'nota_credito' ? `NC ${row.numero}` : row.numero;
+    if (row.numero && numbers.has(number)) repeated.add(row.numero);
+    numbers.add(number);
     filas.push(row);
     if (filas.length >= 2 * mostListed) keepNewest();
   }
