@@ -877,6 +877,19 @@ it('the price of a box stays away from the bottle, also where only the column "P
     { G: product('Gaseosa'), A: product('Aspirina', { salePrice: 0.5 }), J: product('Jarabe') },
   ));
 
+it('a supplier’s list of what a box costs changes no bottle’s cost', () =>
+  check(
+    ['SKU', 'Unidad', 'Costo'],
+    [
+      ['WINE', 'Caja', 36, 'Este producto se vende por unidad, no por "Caja"'],
+      // What a bottle costs, although they come in a box.
+      ['BEER', 'Caja', 3.2, '0 unit'],
+      // Nobody knows yet what it costs.
+      ['RUM', 'Botella', 3, '0 unit'],
+    ],
+    { WINE: product('Vino'), BEER: product('Cerveza'), RUM: product('Ron', { standardCost: 0 }) },
+  ));
+
 it.each<[string[], { costsIncludeIgv: boolean; igvCredit?: boolean }, number]>([
   [['Costo', 'Costo con IGV'], { costsIncludeIgv: true }, 100],
   [['Costo', 'Costo con IGV'], { costsIncludeIgv: false }, 100],
