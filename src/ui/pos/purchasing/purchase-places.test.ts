@@ -77,7 +77,7 @@ it.each([
   ['compra-rapida', () => useQuickPurchase()],
   ['orden-compra', () => useOrderForm()],
   ['recepcion-proveedor', () => useReceptionForm({})],
-] as const)('a %s that was begun before there was a warehouse says so, and takes the first one', async (kind, use) => {
+] as const)('a %s opened before there is a warehouse says so, and later uses the first one', async (kind, use) => {
   isNewShop = true;
   allowed = null;
   const form = await openScreen<typeof kind, { missing: string; siteId: string }>(kind, {}, use);
@@ -89,7 +89,7 @@ it.each([
   expect(form.siteId).toBe('loc:tienda');
 });
 
-it('forgets the places of the shop chosen before, however late they come', async () => {
+it('ignores the places of the shop chosen before, even if their answer comes last', async () => {
   const { siteId } = await open();
   siteId.value = 'centro';
   const { porDefecto, guardarEn } = await openScreen('recepcion-proveedor', {}, () =>

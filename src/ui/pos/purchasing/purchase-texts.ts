@@ -4,7 +4,7 @@ import type { PricedPurchaseLine, PurchaseReadModel } from '../../../core/types/
 import { unitWithContent } from '../../composables/entered-units';
 
 /*
- * How purchasing documents and their lines are called.
+ * The names of purchasing documents, and the texts of their lines.
  */
 
 const shortId = (id: string, length: number) => id.slice(-length).toUpperCase();
@@ -15,7 +15,7 @@ type NumberedOrder = Pick<PurchaseOrderReadModel, 'purchaseOrderId' | 'internalN
 export const orderNumberOf = ({ internalNumber, purchaseOrderId }: NumberedOrder) =>
   internalNumber ? `#${internalNumber}` : `#OC-${shortId(purchaseOrderId, 4)}`;
 
-/** The number under which the supplier knows the order, where its goods are received. */
+/** The order's number on the screens where its goods are received: that of the supplier's document, if there is one. */
 export const orderReference = ({ documentNumber, purchaseOrderId }: NumberedOrder) =>
   `OC-${documentNumber?.trim() || shortId(purchaseOrderId, 4)}`;
 

@@ -16,7 +16,7 @@ interface Goods {
   orders: readonly PurchaseOrderReadModel[];
 }
 
-/** The products of which the invoice charges something else than came or was agreed. */
+/** Describes each product for which the invoice doesn't agree with what came, or charges more than the order. */
 export function differencesOf(invoice: MatchableInvoice, { receipts, orders }: Goods, policies: Policies) {
   const ordered = orderedLinesFor(invoice, receipts, orders);
   return computeInvoiceLineMatch(invoice, receipts, policies.invoiceMatchTolerancePct, ordered)
@@ -27,7 +27,7 @@ export function differencesOf(invoice: MatchableInvoice, { receipts, orders }: G
     );
 }
 
-/** The orders of received goods, where the shop compares invoices with them too. */
+/** The orders of the received goods. None if the shop compares invoices only with receptions. */
 export async function ordersToCompare(
   pos: OrderReads,
   receipts: readonly PurchaseReadModel[],

@@ -25,21 +25,21 @@ const share = (quantity: number, allocatedCost: number, allocatedCreditableTax?:
 });
 
 describe('what a landed cost does to a product', () => {
-  it('is told per box where it came by the box, with the IGV that was paid', () => {
+  it('is shown per box if the product came by the box, with the IGV that was paid', () => {
     const receipts = [{ items: [line('BX', 12, 2, 240)] }];
     expect(landedShares(receipts, { allocations: [share(24, 24, 4.32)], others: [] })).toMatchObject([
       { quantity: 2, unitCode: 'BX', costBefore: 120, delta: 14.16, net: 24, netDelta: 12 },
     ]);
   });
 
-  it('is told per unit where it came both ways', () => {
+  it('is shown per unit if the product came both by the box and by the unit', () => {
     const receipts = [{ items: [line('BX', 12, 2, 240)] }, { items: [line('NIU', 1, 6, 66)] }];
     expect(landedShares(receipts, { allocations: [], others: [] })).toMatchObject([
       { quantity: 30, unitCode: 'NIU', conversionFactor: 1, costBefore: 10.2, delta: 0 },
     ]);
   });
 
-  it('is worked out over the goods that it was spread over, though one fewer turned out to have come', () => {
+  it('is divided by the quantity that it was shared among, even if a correction says later that one fewer came', () => {
     const receipts = [{ items: [line('NIU', 1, 9, 90)] }];
     expect(landedShares(receipts, { allocations: [share(10, 50)], others: [] })).toMatchObject([
       { quantity: 9, net: 50, spreadOver: 10, netDelta: 5 },

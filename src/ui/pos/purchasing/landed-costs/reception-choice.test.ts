@@ -15,7 +15,7 @@ const none: ReceptionFilter = { search: '', supplier: 'all', since: 'any', withP
 
 test.each<[string, Partial<ReceptionFilter>, string]>([
   ['everything', {}, '4321'],
-  // At half past eleven in Lima it is already tomorrow in Greenwich.
+  // When it is half past eleven at night in Lima, the date in UTC is already that of the next day.
   ['the shop’s own day', { since: 'today' }, '41'],
   ['two days before it', { since: 'last3' }, '431'],
   ['a week', { since: 'last7' }, '431'],

@@ -130,7 +130,7 @@ export function useLandedCost(opened: TabData['costo-nuevo'] = {}) {
     });
     draftId.value = stored.landedCostId;
     unsaved.settle(sent);
-    // Whoever opens the draft from the list comes back here.
+    // Opening this draft from the list then leads to this tab, not to a second form.
     tab.setData({ landedCostId: stored.landedCostId });
     return stored;
   }

@@ -50,7 +50,7 @@ const BASKET = [
   [1000, 0.0042],
 ] as const;
 
-it.each([true, false])('orders to the cent what the form adds up, IGV included: %s', async (includesIgv) => {
+it.each([true, false])('stores exactly the amounts that the form shows, IGV included: %s', async (includesIgv) => {
   const form = await openForm();
   form.includesIgv = includesIgv;
   BASKET.forEach(([quantity, unitCost], position) => {
@@ -66,7 +66,7 @@ it.each([true, false])('orders to the cent what the form adds up, IGV included: 
   expect(sum).toBeCloseTo(includesIgv ? totals.total : totals.subtotal, 8);
 });
 
-it('creates nothing while a line can’t be ordered, and one order however often it fails', async () => {
+it('creates no order while a line can’t be ordered, and only one if storing its lines fails at first', async () => {
   const before = (await orders()).length;
   const form = await openForm();
   form.add(entered(2, 0));
@@ -104,9 +104,9 @@ it('changes only what somebody changes in a stored draft', async () => {
 });
 
 it.each([
-  ['whether its costs hold the IGV', (form: OrderForm) => (form.includesIgv = false)],
-  ['where its goods are to arrive', (form: OrderForm) => (form.siteId = 'loc:almacen')],
-])('asks before it loses of a stored draft %s', async (_, change) => {
+  ['whether its costs include the IGV', (form: OrderForm) => (form.includesIgv = false)],
+  ['where its goods will arrive', (form: OrderForm) => (form.siteId = 'loc:almacen')],
+])('marks the tab as unsaved after a change to a stored draft: %s', async (_, change) => {
   const first = await openForm();
   first.add(entered(20, 5));
   await first.save(false);
@@ -134,7 +134,7 @@ async function changedMeanwhile() {
   return { form, colleague };
 }
 
-it('replaces lines that somebody else has changed since only on purpose', async () => {
+it('asks before it replaces lines that somebody else has changed meanwhile', async () => {
   const { form, colleague } = await changedMeanwhile();
   const saving = form.save(false);
   await settle();
@@ -174,7 +174,7 @@ it('keeps a typed cost when the same product is added at a proposed one', async 
   expect(form.lines).toMatchObject([{ quantity: 3, unitCost: 11 }]);
 });
 
-it('gives an unfinished order back as its costs were typed', async () => {
+it('offers an unfinished order again, with its costs as they were typed', async () => {
   const kept = new Map<string, string>();
   const localStorage = {
     getItem: (key: string) => kept.get(key) ?? null,

@@ -48,7 +48,7 @@ const configure = async (policies: Parameters<typeof shop.configure>[0]) => {
 
 beforeEach(() => shop.configure({ receiptApprovalMode: 'off' }));
 
-it('takes goods in at what was paid, with their document, in one step', async () => {
+it('enters goods at the price paid for them, with their document, in one step', async () => {
   const form = await openForm();
   expect(form.proposeCost(rice, 1).cost).toBe(5.9);
   form.add(entered(rice, 10, 11.8));
@@ -66,7 +66,7 @@ it('takes goods in at what was paid, with their document, in one step', async ()
 it.each([
   ['a boleta', 'boleta', 'general'],
   ['a factura under the Nuevo RUS', 'factura', 'rus'],
-] as const)('%s is cost whole', async (_, documentType, taxRegime) => {
+] as const)('with %s the IGV is part of the cost', async (_, documentType, taxRegime) => {
   await configure({ taxRegime });
   const form = await openForm();
   form.paper.documentType = documentType;
@@ -78,7 +78,7 @@ it.each([
   expect((await store.listInventoryLayersByProduct('shop', 'arroz')).at(-1)?.unitCost).toBeCloseTo(11.8, 6);
 });
 
-it('what comes free on top of what was paid for takes nothing off its price', async () => {
+it('free goods don’t lower the price of those that were paid for', async () => {
   const form = await openForm();
   for (const [quantity, cost] of [
     [12, 11.8],
@@ -114,7 +114,7 @@ it('a second scan of the same goods keeps the price that was typed', async () =>
   expect(form.lines).toHaveLength(3);
 });
 
-it('loses nothing when the core refuses, and leaves nothing behind', async () => {
+it('keeps what was typed when the core refuses, and stores no reception then', async () => {
   const form = await openForm();
   form.add(entered(rice, 1, 10));
   await form.register();
@@ -129,7 +129,7 @@ it('loses nothing when the core refuses, and leaves nothing behind', async () =>
   expect(await store.listPurchaseHeads('shop')).toHaveLength(receipts);
 });
 
-it('an order brings its supplier and what is still to come; another supplier takes it away', async () => {
+it('an order fills in its supplier and the goods still to come; another supplier removes the order', async () => {
   const { purchaseOrderId } = await createPurchaseOrder(shop, {
     ...who,
     supplierId: other.supplierId,
@@ -149,7 +149,7 @@ it('an order brings its supplier and what is still to come; another supplier tak
   expect([form.source, form.lines]).toEqual([undefined, []]);
 });
 
-it('dearer than ordered, it says that an administrator still has to accept it', async () => {
+it('says that an administrator still has to accept a purchase that is dearer than its order', async () => {
   await shop.configure({ invoiceMatchThreeWay: true });
   const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, supplierId, supplierName: 'Lima' });
   const goods = { productId: 'arroz', sku: 'A', name: 'arroz', unitCode: 'NIU', taxRate: 0.18, costIncludesTax: true };
@@ -163,7 +163,7 @@ it('dearer than ordered, it says that an administrator still has to accept it', 
   await shop.configure({ invoiceMatchThreeWay: false });
 });
 
-it('a credit note covers it at once: it was owed for a moment', async () => {
+it('a credit note pays a part of the purchase at once, and only the rest is owed', async () => {
   await registerSupplierCreditNote(shop, { ...who, supplierId, amount: 8 });
   const form = await openForm();
   form.add(entered(rice, 1, 10));
@@ -174,13 +174,13 @@ it('a credit note covers it at once: it was owed for a moment', async () => {
   expect(await getSupplierStatement(shop, 'shop', supplierId)).toMatchObject({ balance: 2, credit: 0 });
 });
 
-it('says so at once where a supervisor looks at the goods first', async () => {
+it('says at once that it can’t be used in a shop where a supervisor approves received goods first', async () => {
   await configure({ receiptApprovalMode: 'signoff' });
   const form = await openForm();
   expect(form.missing).toContain('Un supervisor debe aprobarlas antes de facturar.');
 });
 
-it('takes an order’s goods in where the order wants them, and not a second time without asking', async () => {
+it('enters an order’s goods at the place that it names, and asks before they enter a second time', async () => {
   await configure({ receiptApprovalMode: 'off' });
   const header = { supplierId, supplierName: 'Lima', locationId: 'almacen' };
   const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, ...header });

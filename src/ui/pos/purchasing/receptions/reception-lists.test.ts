@@ -43,7 +43,7 @@ it('filters what can be received by the day that the rows show', () => {
   expect(filterTray(rows, { ...filter, kind: 'compra' }, inLima)).toHaveLength(0);
 });
 
-it('lists receptions and transfers that came, with where their goods went', async () => {
+it('lists received goods, from suppliers and from transfers, with the places that they went to', async () => {
   const receipt = (purchaseId: string, status: PurchaseListRow['status']): PurchaseListRow => ({
     tenantId: 'shop',
     purchaseId,

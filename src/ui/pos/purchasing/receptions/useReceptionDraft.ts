@@ -9,8 +9,8 @@ import { type KnownOrder, mayComeIn } from '../received-meanwhile';
 type ReceptionHeader = Request<SaveDraftReceipt, 'purchaseId' | 'lines'>;
 
 /**
- * The order of a stored draft. What had come of it before the draft was begun, the clocks of two tills can't tell. So
- * everything that came counts as news.
+ * The order of a stored draft. Nobody can tell which of its goods had come before the draft was begun, since the clocks
+ * of two tills may differ. So everything that came counts as received meanwhile.
  */
 const orderOf = (draft?: PurchaseReadModel): KnownOrder | undefined =>
   draft?.purchaseOrderId ? { purchaseOrderId: draft.purchaseOrderId, lines: [] } : undefined;

@@ -31,7 +31,7 @@ it.each<[string, Partial<ReturnType<typeof open>['form']>, object]>([
   ['credit_note', { creditAmount: '', creditNoteNumber: ' FC01-9 ' }, { creditAmount: 0, creditNoteNumber: 'FC01-9' }],
   ['rejected', { volvio: 'no', creditNoteNumber: 'FC01-9' }, { goodsReturned: false }],
   ['none', { nota: ' Cerró ' }, { note: 'Cerró' }],
-])('sends of "%s" with %o only what belongs to it', async (kind, typed, expected) => {
+])('for the outcome "%s" with %o, sends only the fields of that outcome', async (kind, typed, expected) => {
   const { form, register } = open();
   Object.assign(form, typed, { kind });
   expect(await register()).toBe(true);

@@ -9,16 +9,16 @@ it.each<[Partial<SupplierReadModel>, string]>([
   [{}, ''],
   [{ leadTimeDays: 0 }, 'Lead 0 d'],
   [{ leadTimeDays: 3, orderFrequencyDays: 7 }, 'Lead 3 d · repo 7 d'],
-])('tells the terms %o as "%s"', (fields, terms) => {
+])('shows the terms %o as "%s"', (fields, terms) => {
   expect(supplier(fields).terms).toBe(terms);
 });
 
-it('names the phone of the contact, else the address', () => {
+it('shows the phone number of the contact, or else the email address', () => {
   expect(supplier({ contactName: 'Rosa', phone: '987', email: 'r@luz.pe' }).contact).toBe('Rosa · 987');
   expect(supplier({ email: 'r@luz.pe' }).contact).toBe('r@luz.pe');
 });
 
-it('finds by name, code or RUC among those in use', () => {
+it('finds suppliers by name, code or RUC, among the active ones or among all', () => {
   const rows = [
     supplier({ name: 'Distribuidora Peña', taxId: '20554478812' }),
     supplier({ name: 'José', active: false }),

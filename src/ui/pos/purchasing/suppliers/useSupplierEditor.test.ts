@@ -46,7 +46,7 @@ beforeEach(() => {
   readable = true;
 });
 
-it('removes what was emptied, and sends nothing that stayed', async () => {
+it('removes the fields that were emptied, and doesn’t send unchanged ones', async () => {
   const { form, save, notice } = await open('s1');
   Object.assign(form, { taxId: ' ', leadTimeDays: '', minimumOrderAmount: 0, procurementMode: '' });
   expect(await save()).toBe(true);
@@ -62,7 +62,7 @@ it('removes what was emptied, and sends nothing that stayed', async () => {
   expect(notice.value).toBe('');
 });
 
-it('shows after a save what is stored, and goes on from there', async () => {
+it('shows what is stored after a save, and sends only later changes with the next one', async () => {
   const { form, save } = await open('s1');
   byOthers = { minimumOrderAmount: 200 };
   form.phone = '999';
@@ -81,14 +81,14 @@ it('forgets the day of delivery of a supplier whose goods are collected', async 
   expect(sent).toEqual({ supplierId: 's1', fulfillmentMode: 'pickup', deliveryWeekday: null });
 });
 
-it('tells the same day from an unknown one', async () => {
+it('stores a delivery on the same day as 0 days, and an unknown time as none', async () => {
   const { form, save } = await open();
   Object.assign(form, { name: ' Ana ', leadTimeDays: 0 });
   await save();
   expect(sent).toMatchObject({ code: '', name: 'Ana', leadTimeDays: 0, orderFrequencyDays: null });
 });
 
-it('asks for the code only of a supplier that has one', async () => {
+it('requires a code only for a supplier that is stored already', async () => {
   const { save, error } = await open();
   await save();
   expect(error.value).toBe('El nombre es obligatorio.');
