@@ -94,7 +94,7 @@ afterEach(() => {
   worker.role = 'supervisor';
 });
 
-it('orders at the price the cart shows, also where no IGV comes back', async () => {
+it('orders at the price that the cart shows, also for a business that can’t reclaim the IGV', async () => {
   const { board, confirm, told } = await openBoard();
   board.locationId = 'almacen';
   board.addToCart(line(10, 0));
@@ -128,7 +128,7 @@ it('an order that waits for an administrator is not made twice', async () => {
   expect(next.board.cart).toEqual([]);
 });
 
-it('what was approved meanwhile only leaves the cart; what was cancelled is ordered anew', async () => {
+it('removes from the cart what was approved meanwhile, and orders again what was cancelled', async () => {
   const { board, confirm } = await openBoard();
   board.locationId = 'almacen';
   board.addToCart(line(50, 10));
@@ -156,7 +156,7 @@ it('what was approved meanwhile only leaves the cart; what was cancelled is orde
   expect(await orders()).toContain('approved 600');
 });
 
-it('goods that were approved meanwhile are not bought again with what was added since', async () => {
+it('doesn’t buy goods again that were approved meanwhile, when others were added to the cart since', async () => {
   const { board, confirm } = await openBoard();
   board.locationId = 'almacen';
   board.addToCart(line(70, 10));
@@ -175,7 +175,7 @@ it('goods that were approved meanwhile are not bought again with what was added 
   ]);
 });
 
-it('who goes on to another warehouse while an order is confirmed keeps what he orders there', async () => {
+it('confirms the order of one warehouse and keeps that of another, which the user opens meanwhile', async () => {
   const { board, confirm } = await openBoard();
   board.locationId = 'tienda';
   board.addToCart(line(3, 4));
@@ -213,7 +213,7 @@ it('each warehouse proposes its own quantity, and a notice brings its product in
   expect([board.foco, list.search, ...list.shown.map(({ name }) => name)]).toEqual(['', 'TE', 'te']);
 });
 
-it('doesn’t propose again what came in while it was in front, or while it was closed', async () => {
+it('doesn’t suggest goods again that came in while the board was in front, or while it was closed', async () => {
   const proposed = ({ list, adding }: Awaited<ReturnType<typeof openBoard>>) => list.shown.map(adding.quantityOf);
   const first = await openBoard();
   first.board.locationId = 'tienda';

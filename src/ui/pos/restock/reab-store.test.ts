@@ -86,7 +86,7 @@ beforeEach(() => {
   board.locationId = 'almacen';
 });
 
-it('lines added in one go make one draft per supplier, and the newest state is the one that stays', async () => {
+it('lines added one after the other make one draft per supplier, stored in its newest state', async () => {
   for (const product of ['arroz', 'sal', 'aceite']) board.addToCart(line(product, 'andina'));
   board.setCartQty('sal', 2.5);
   board.setCartCost('sal', 1.23456);
@@ -105,7 +105,7 @@ it('lines added in one go make one draft per supplier, and the newest state is t
   expect(stored()).toEqual(['almacen andina arroz,aceite']);
 });
 
-it('a change of warehouse before the answer mixes nothing', async () => {
+it('doesn’t mix the orders of two warehouses, even if one is left while its draft is being saved', async () => {
   let open = () => {};
   gate = new Promise((resolve) => {
     open = resolve;
@@ -119,7 +119,7 @@ it('a change of warehouse before the answer mixes nothing', async () => {
   expect(stored()).toEqual(['tienda andina sal', 'almacen andina arroz']);
 });
 
-it('a list asked before a change doesn’t undo it', async () => {
+it('a list of drafts that was requested before a change doesn’t undo it', async () => {
   let open = () => {};
   gate = new Promise((resolve) => {
     open = resolve;
@@ -133,7 +133,7 @@ it('a list asked before a change doesn’t undo it', async () => {
   expect(stored()).toEqual(['almacen andina arroz']);
 });
 
-it('what the core refuses stays in the order, is told, and is sent again', async () => {
+it('lines that the core refuses stay in the order and are sent again, and the reason is shown', async () => {
   board.addToCart(line('arroz', 'andina'));
   await settled();
   refusal = 'Se necesita un supervisor.';
@@ -178,7 +178,7 @@ it('two drafts of one supplier become one, and a product keeps one line', async 
   expect(sent).toEqual(['list']);
 });
 
-it('adds at once only what needs no comparison, at the price that the dialog would give', async () => {
+it('adds a product at once only if there is nothing to compare, at the price that the dialog would give', async () => {
   const price = (supplierId: string, paidUnitCost: number): AddQuote => ({
     supplierId,
     supplierName: supplierId,

@@ -25,7 +25,7 @@ it.each([
   [0.8, '1 al día'],
   [2, '2 al día'],
   [2.46, '2.5 al día'],
-])('tells %d a day as "%s"', (rate, text) => {
+])('shows %d sold a day as "%s"', (rate, text) => {
   expect(rateText(rate)).toBe(text);
 });
 
@@ -44,7 +44,7 @@ it.each([
   [3, 7, 0],
   [0.1, 1, 1],
   [0, 2, 0],
-])('at %d a day and a round every %d days the shelf of 10 is refilled at %d', (ratePerDay, days, level) => {
+])('sold %d a day, with a round every %d days, a shelf of 10 is refilled at %d', (ratePerDay, days, level) => {
   expect(suggestedReorderPoint(row({ ratePerDay }), 10, days)).toBe(level);
 });
 
@@ -63,7 +63,7 @@ it('removes a capacity together with its level', () => {
   expect(toSave(declared, edit)).toEqual({ productId: 'cola', capacity: 0 });
 });
 
-it('takes a suggestion over with a level below it', () => {
+it('sets a suggested capacity together with a refill level below it', () => {
   expect(withSuggestion(row({ maxInStore: 12 }), undefined, 2)).toEqual({ capacity: 12, reorderPoint: 6 });
   expect(withSuggestion(row({ maxInStore: 12 }), { capacity: 20, reorderPoint: 15 }, 2)).toEqual({
     capacity: 12,

@@ -59,7 +59,7 @@ describe('what a stocker carries', () => {
     expect(lineOf(chosen)).toEqual({ productId: 'cola', quantity: 4, sourceLocationId: 'a2' });
   });
 
-  it('leaves to others what they are bringing, and finds the own claim among two', () => {
+  it('isn’t what others are already bringing; of two claims, the worker’s own counts', () => {
     const others = rowOf({ toRestock: 6, there: [9], claims: [claimOf('luis', 4)] });
     expect(others).toMatchObject({ taken: true, carried: 4 });
     expect(roundSummary(toRegister([others]))).toBe('Nada para llevar');
@@ -69,7 +69,7 @@ describe('what a stocker carries', () => {
   });
 });
 
-it('lists by category as the shop is laid out, with numbers that go on', () => {
+it('lists by category, and numbers the rows through all categories', () => {
   const rows = ['Sin categoría', 'Ñoquis', 'Arroz', 'Ñoquis'].map((category) =>
     rowOf({ toRestock: 1, there: [1] }, { ...COLA, category }),
   );
@@ -96,7 +96,7 @@ it.each([
   [59, 'hace 59 min'],
   [60, 'hace 1 h 0 min'],
   [1500, 'hace 1 d 1 h'],
-])('tells %d minutes of waiting as "%s"', (minutes, text) => {
+])('shows %d minutes of waiting as "%s"', (minutes, text) => {
   const now = Date.parse('2026-03-05T12:00:00Z');
   const openSince = new Date(now - minutes * 60_000).toISOString();
   expect(waitingText({ openSince } as StoreRestockRow, now)).toBe(text);

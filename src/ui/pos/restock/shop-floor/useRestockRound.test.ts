@@ -103,7 +103,7 @@ it('registers a whole round as it was carried, and keeps what was typed when tha
   expect(rowOf('cola').carried).toBe(5);
 });
 
-it('shows the shop that was chosen last, however late the other one answers', async () => {
+it('shows the shop that was chosen last, even if the answer about the other one comes later', async () => {
   let answer = () => {};
   slow = new Promise((resolve) => {
     answer = resolve;
@@ -116,14 +116,14 @@ it('shows the shop that was chosen last, however late the other one answers', as
   expect([round.siteId, listed()]).toEqual(['norte', ['pan']]);
 });
 
-it('where nobody signs in, who takes a product is who brings it', async () => {
+it('at a till where nobody signs in, a product that was claimed there can also be brought there', async () => {
   claims = [{ claimId: 'c1', productId: 'cola', quantity: 3, claimedBy: 'supervisor-01' }];
   await round.reload();
   expect(rowOf('cola')).toMatchObject({ taken: false, carried: 3 });
   claims = [];
 });
 
-it('tells a shop that isn’t refilled from one that has all it needs', async () => {
+it('distinguishes a shop that isn’t refilled from one that has all it needs', async () => {
   restocked = false;
   await round.reload();
   expect([round.isOff, round.error]).toEqual([true, '']);

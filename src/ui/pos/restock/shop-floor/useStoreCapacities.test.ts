@@ -52,7 +52,7 @@ it('keeps what was typed for one shop from being saved for another', async () =>
   expect(shelf.changed).toHaveLength(1);
 });
 
-it('saves nothing that can’t be, and keeps what was typed when the core refuses', async () => {
+it('refuses impossible numbers, and keeps what was typed when the core refuses', async () => {
   shelf.set('cola', { capacity: 10, reorderPoint: 10 });
   await shelf.save();
   expect(shelf.refusal).toBe('«Reponer cuando queden» tiene que ser menor que la capacidad.');
