@@ -84,7 +84,7 @@ it('counts what is on the road, and offers only the shop’s own goods to be tak
   expect(form.fields.locationId).toBe('tienda');
 });
 
-it('takes out the expired goods that somebody came for, not those of the fullest place', async () => {
+it('takes goods out of the place that the form was opened for, not out of the one with most stock', async () => {
   balances = [row('almacen', 24), row('tienda', 6)];
   const { form } = await open();
   await form.open('exit', 'tienda');
@@ -106,7 +106,7 @@ it('offers a worker of the warehouse no place where the core refuses them, where
   }
 });
 
-it('tells what an entry lacks, and brings it in net of IGV', async () => {
+it('says what an entry lacks, and stores its cost without IGV', async () => {
   product = { esPerecedero: true };
   const { form } = await open();
   await form.open('entry');
@@ -129,7 +129,7 @@ it('tells what an entry lacks, and brings it in net of IGV', async () => {
 it.each([
   ['goods by lot that don’t expire', { trackingMode: 'lot' }, { lotCode: 'L1', quantity: 1 }],
   ['units that expire, each with its serial', { trackingMode: 'serial', esPerecedero: true }, { serials: 'A1' }],
-] as const)('asks for no more than the core takes: %s', async (_, tracked, typed) => {
+] as const)('asks for no more than the core needs: %s', async (_, tracked, typed) => {
   product = { ...tracked };
   const { form } = await open();
   await form.open('entry');
@@ -143,7 +143,7 @@ it.each([
   ]);
 });
 
-it('counts scans of the product into its quantity, and takes no other code for a number', async () => {
+it('each scan of the product adds to its quantity, and other codes aren’t taken for a number', async () => {
   const unit = { unitCode: 'unit', conversionFactor: 1, salePrice: 4 };
   const box = { unitCode: 'box', conversionFactor: 12, salePrice: 45, gtin: '7750182000999' };
   product = { sku: 'ARR', gtin: '7750182000888', presentations: [unit, box] };
@@ -166,7 +166,7 @@ it('counts devices by their scanned serial numbers, not by the barcode on the bo
   expect(form.serials).toEqual(['SN-1', 'SN-2']);
 });
 
-it('takes serials by line or comma, each once', async () => {
+it('reads serial numbers separated by lines or commas, and refuses repeated ones', async () => {
   product = { trackingMode: 'serial' };
   const { form } = await open();
   await form.open('exit');
@@ -180,7 +180,7 @@ it('takes serials by line or comma, each once', async () => {
   expect(sent).toMatchObject([{ reason: 'ajuste_manual', items: [{ deltaBaseQty: -2, serialNumbers: ['A1', 'A2'] }] }]);
 });
 
-it('sends goods back to the supplier of their purchase, and goes on with the next', async () => {
+it('sends goods back to the supplier of their purchase, and stays open for the next ones', async () => {
   origin = { purchaseId: 'c1', supplierId: 's1', precision: 'approximate' };
   const { form } = await open();
   await form.open('exit');

@@ -42,7 +42,7 @@ const window = await openTestWindow({
 });
 await window.push({ isInitialized: true });
 
-it('marks down the lot that was pressed, though an older one expired on the shelf', async () => {
+it('marks down the lot whose button was pressed, not an older one that has expired', async () => {
   let expiries: ReturnType<typeof useExpiries> | undefined;
   createTestApp({
     setup() {

@@ -41,7 +41,7 @@ const told = (lots: readonly ReturnType<typeof lot>[], promotions: readonly Prom
   });
 };
 
-it('spends a capped markdown on what expires first, lot by lot, alike or not', () => {
+it('counts a markdown for a limited number of units towards the lots that expire first', () => {
   const alike = [lot('2026-05-20'), lot('2026-05-20'), lot('2026-05-20')];
   expect(told([lot('2026-05-25'), ...alike], [markdown({ maxUnits: 25 })])).toEqual([
     'Liquidación agotada · S/ 4.50',
@@ -50,7 +50,7 @@ it('spends a capped markdown on what expires first, lot by lot, alike or not', (
   ]);
 });
 
-it('follows the markdown that reaches furthest, where and while it runs', () => {
+it('of several markdowns shows the one that covers most units, only where and while it runs', () => {
   const lots = [lot('2026-05-20'), lot('2026-05-20', 4, 'almacen')];
   const capped = markdown({ maxUnits: 5, value: 3 });
   const uncapped = 'Promo S/ 4.50 en todo el stock · hasta 20/05/2026';
@@ -70,7 +70,7 @@ it.each([
   expect(told([lot('2026-05-20')], [markdown(fields)])[0]).toContain(text);
 });
 
-it('tells how far a promotion still goes', () => {
+it('says how many more units a promotion covers', () => {
   expect(reachText(markdown())).toBe('Remate — SIN TOPE: alcanza a todo el stock del producto, no solo a este lote');
   expect(reachText(markdown({ maxUnits: 20, unitsUsed: 5 }))).toBe(
     'Remate — alcanza a 15 unidades más al precio promocional (ya salieron 5 desde que empezó)',

@@ -100,7 +100,7 @@ it('shows the latest movements at once, and older ones when asked', async () => 
   expect(kardex.rows).toHaveLength(2);
 });
 
-it('finds what went back to suppliers and what customers brought back', () => {
+it('can show only returns to suppliers, or only those of customers', () => {
   const labels = Object.fromEntries(TYPE_OPTIONS.map(({ value, label }) => [value, label]));
   expect(labels).toMatchObject({
     supplier_return: 'Devolución al proveedor',
@@ -109,14 +109,14 @@ it('finds what went back to suppliers and what customers brought back', () => {
   });
 });
 
-it('keeps costs from whoever may not see them', async () => {
+it('hides costs from workers who may not see them', async () => {
   await window.push({ currentRole: 'cashier' });
   const { kardex } = await open('a', { valued: true });
   expect([kardex.valued, asked[0]?.consolidateLayers]).toEqual([false, true]);
   await window.push({ currentRole: 'admin' });
 });
 
-it('becomes the kardex of the product picked, with none of the former one’s movements', async () => {
+it('shows the kardex of the product that is chosen, without movements of the one before', async () => {
   const { kardex, tab } = await open('a');
   kardex.filters.from = '2026-05-01';
   let fail = (_: Error) => {};
@@ -135,7 +135,7 @@ it('becomes the kardex of the product picked, with none of the former one’s mo
   expect(tabs.openKardex('a', 'Kardex · Arroz')?.id).not.toBe(tab.id);
 });
 
-it('says what was paid where it isn’t the cost that values the stock', async () => {
+it('shows the price paid if it differs from the cost by which the stock is valued', async () => {
   const { kardex } = await open('a');
   expect([kardex.paidText(10, 11.8), kardex.paidText(10, undefined)]).toEqual(['c/IGV 11.80', 'c/IGV 11.80']);
   expect([kardex.paidText(10, 10.004), kardex.paidText(undefined, 5)]).toEqual(['', '']);

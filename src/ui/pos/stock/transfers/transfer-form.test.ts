@@ -94,7 +94,7 @@ it('sends all there is of loose goods', async () => {
   expect(form.done).toMatchObject({ from: 'tienda', to: 'sur', twoSteps: true, count: 2 });
 });
 
-it('takes what is scanned before anybody knows where the till stands', async () => {
+it('accepts scans before it is known where the till stands', async () => {
   let tell = (_: string) => {};
   ownPlace = new Promise((resolve) => {
     tell = resolve;
@@ -107,7 +107,7 @@ it('takes what is scanned before anybody knows where the till stands', async () 
   expect([form.originId, form.lines.map(({ productId }) => productId)]).toEqual(['tienda', ['arroz']]);
 });
 
-it('begins anew with another origin', async () => {
+it('removes the lines when another origin is chosen', async () => {
   form.add(rice, { quantity: 1, ...piece });
   form.originId = 'altillo';
   await nextTick();

@@ -23,7 +23,7 @@ it('tells where a unit is, or how it left', () => {
   for (const [fields, text] of cases) expect(dondeEsta(unit(fields))).toBe(text);
 });
 
-it('finds a unit by the document that it came with, whatever its last one', () => {
+it('finds a unit by the document with which it came in, and not only by its last one', () => {
   const rows = [
     unit({ entryDocumentNumber: 'R-01-000035', lastDocumentNumber: 'V-7' }),
     unit({ serialNumber: 'SN-2', estado: 'en_stock' }),
