@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { invoiceDataOf } from './buyer';
 import { newSaleDraft } from './sale-draft';
 
-it('asks about a factura only for a RUC, with the district of the address that the document will carry', () => {
+it('asks about a factura only for a buyer with a RUC, and gives a district only with its own address', () => {
   const company = {
     name: 'Transportes Lima',
     docNumber: '20-55447881-2',

@@ -25,6 +25,6 @@ it.each([
   expect(removal?.lines.map(({ productId, quantity, amount }) => [productId, quantity, amount])).toEqual(lines);
 });
 
-it('reports nothing when goods came in', () => {
+it('reports nothing when goods were added', () => {
   expect(quitadosEntre(fotoDe([pan(1)]), fotoDe([pan(4), leche(1)]))).toBeUndefined();
 });

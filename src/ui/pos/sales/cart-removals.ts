@@ -2,7 +2,7 @@ import { roundMoney, roundQuantity } from '../../../core/domain/rounding';
 import type { CartRemovalKind, CartRemovalLine } from '../../../core/types/sales';
 import type { CartLine } from './sale-draft';
 
-/** What lay in a cart, by product and unit. */
+/** What a cart holds at one moment, by product and unit. */
 export type CartSnapshot = ReadonlyMap<string, Omit<CartRemovalLine, 'amount'>>;
 
 export interface Removal {

@@ -29,7 +29,7 @@ it('takes the change off the cash before anything else', () => {
   expect(withoutChange([{ ...cash, amount: 100.1 }], 99.8)).toEqual([{ methodCode: 'cash', amount: 99.8 }]);
 });
 
-it('puts several parts under the mixed method, or under one that the core takes for them', () => {
+it('sends several parts under the mixed method or, without one, under one of theirs that the core accepts', () => {
   const card = { methodCode: 'card', amount: 70, reference: '123' };
   const transfer = { methodCode: 'transfer', amount: 30, reference: '9' };
   const withoutMixed = methods.filter(({ kind }) => kind !== 'other');

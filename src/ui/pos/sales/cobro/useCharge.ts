@@ -4,7 +4,7 @@ import type { ClosingChoices } from './useClosingChoices';
 import type { Tenders } from './useTenders';
 import type { YapeConfirmation } from './useYapeConfirmation';
 
-/** What a charge made of the sale. */
+/** The sale after a charge: paid, or waiting for the rest. */
 export type Charged = { sale: 'paid'; change: number } | { sale: 'parked' };
 
 /** Hands the payment over to the dialog's parent, one at a time. */

@@ -90,10 +90,10 @@ it('sends only the changes and the money, and only once', async () => {
 });
 
 it.each([
-  ['the customer gets money back instead', 8, 2, false],
-  ['more goes back', 2, 1, false],
-  ['the customer pays less', 12, 11, true],
-])('closes the dialog where a price changed and a key on its way could mean something else: %s', async (...row) => {
+  ['closes the dialog if much more money goes back', 8, 2, false],
+  ['closes it if a little more goes back', 2, 1, false],
+  ['leaves it open if the customer still pays', 12, 11, true],
+])('when a price changes during the payment: %s', async (...row) => {
   const [, before, now, stays] = row;
   const cart = (unitPrice: number) => [
     { ...sold, quantity: 1 },
@@ -114,7 +114,7 @@ it('hands out only a voucher that still has money on it', async () => {
   expect(withVoucher.correction.hecha?.vale).toBe('V-SPENT');
 });
 
-it('stays open after a refusal, and ends with the receipt that counts', async () => {
+it('stays open after a refusal, and ends with the receipt that is valid now', async () => {
   const { draft, correction, error } = open([{ ...sold, quantity: 1 }]);
   refusal = 'La caja de esa venta ya se cerró.';
   expect([await correction.devolver('cash'), error.value, correction.hecha]).toEqual([false, refusal, undefined]);

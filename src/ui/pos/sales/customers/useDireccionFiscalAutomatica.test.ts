@@ -56,7 +56,7 @@ it.each([
   expect(asked).toEqual(questions);
 });
 
-it('completes the address of this sale alone where nothing can be stored', async () => {
+it('completes the address only for this sale if it can’t be stored', async () => {
   await checkout({ occasional: { name: 'Luz', docNumber: RUC } });
   expect(occasional.value).toEqual({ name: 'Luz', docNumber: RUC, ...OFFICIAL });
 

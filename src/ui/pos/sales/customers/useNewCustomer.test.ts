@@ -107,7 +107,7 @@ it('registers once, with the document free of blanks', async () => {
   expect(done).toHaveBeenCalledExactlyOnceWith({ customerId: 'new' });
 });
 
-it('gives a customer without document a code of the moment', async () => {
+it('gives a customer without document a code made from the time', async () => {
   vi.setSystemTime('2025-01-01T00:00:00Z');
   form.start('Ana');
   await form.register();

@@ -62,7 +62,7 @@ it('offers only filters that tell products apart, their values in the order of t
   ]);
 });
 
-it('finds by text, category and attributes together, and counts what it leaves out', () => {
+it('finds by text, category and attributes together, and counts also the matches that it doesn’t list', () => {
   const index = indexProducts(products);
   const find = (query: object, limit = 60) => {
     const all = { text: '', category: '', attributes: {}, ...query };

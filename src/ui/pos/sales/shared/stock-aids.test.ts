@@ -73,14 +73,14 @@ it('names the other sites that have the goods, the one with most to spare first'
   expect(origins.faltaDeStock({ ...cartLineOf(cemento, 0, 1), productId: 'arena' })?.opciones).toEqual([]);
 });
 
-it('goes on telling that the goods leave another site once there would be enough here', () => {
+it('still says that the goods leave another site when there is enough here by now', () => {
   const line = cartLineOf(cemento, 0, 6);
   expect(origins.faltaDeStock(line)).toBeUndefined();
   expect(origins.faltaDeStock({ ...line, originSiteId: 'sur', shipFromSiteId: 'centro' })).toBeUndefined();
   expect(origins.faltaDeStock({ ...line, originSiteId: 'sur', shipFromSiteId: 'sur' })).toMatchObject({ faltante: 0 });
 });
 
-it('tells what lies elsewhere, by name where it is one place', async () => {
+it('says how much there is elsewhere, with the name of the place if it is only one', async () => {
   const { elsewhereFor } = within(() => useStockElsewhere(true));
   await settle();
   expect(elsewhereFor('cemento')).toEqual({ qty: 46, label: '3 almacenes' });

@@ -18,25 +18,31 @@ export function useLineForm(sale: SaleTab) {
   const entry = useLineEntry(sale, WORDS, (lines) => addToCart(sale, lines));
   const { sym } = useMoney();
   let wasScanned = false;
-  /** Not of a tile that was merely touched, maybe by mistake. */
+  /** Whether the product in the form was scanned or edited. Otherwise its tile may have been touched by mistake. */
   const isTaken = () => wasScanned || entry.isTyped();
 
   return proxyRefs({
     entry,
-    /** A tile touched by mistake gives way to the next. What was scanned, or typed into, is added first. */
+    /**
+     * Opens the form for a touched tile. The product that was in the form is added first, but only if it was scanned or
+     * edited.
+     */
     pick(product: ProductReadModel, presIndex?: number) {
       if (isTaken() && !entry.confirm()) return;
       wasScanned = false;
       entry.open(product, 1, presIndex);
     },
-    /** The next goods are scanned, so those in the form are complete as they are. */
+    /** Opens the form for a scanned product. The product that was in the form is added first, as it is. */
     goOnTo(product: ProductReadModel, presIndex?: number) {
       if (!entry.confirm()) return false;
       wasScanned = true;
       entry.open(product, 1, presIndex);
       return true;
     },
-    /** True when the ticket holds all that the customer takes, neither more nor less. */
+    /**
+     * Called before the sale is charged or held: adds the product in the form. False if it can't be added, or if its
+     * tile may have been touched by mistake.
+     */
     finish() {
       const { product } = entry;
       if (!product || isTaken()) return entry.confirm();
