@@ -39,7 +39,7 @@ it('ends with the balance that the close expects, whatever happened in the shift
   );
 });
 
-it('shows a balance only where the chosen method moved', () => {
+it('shows a balance only in rows that changed the one of the chosen method', () => {
   const ledger = [
     entry('sale', 30),
     entry('sale', 70, { methods: [{ code: 'card', amount: 70 }] }),

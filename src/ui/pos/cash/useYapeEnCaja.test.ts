@@ -56,7 +56,7 @@ it('announces only what arrives while the till is open, the newest for eight sec
   expect(actual.value).toBeUndefined();
 });
 
-it('says nothing of earlier payments that the end of a short shift brings up', async () => {
+it('doesn’t announce earlier payments that are listed again when a short shift ends', async () => {
   published.unshift(notice('Ayer', '13:00'));
   iniciarYapeEnCaja(pos);
   await wait(0);
