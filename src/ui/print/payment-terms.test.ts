@@ -15,7 +15,7 @@ const creditInstallments = [
   { fecha: '2025-05-15', monto: 620 },
 ];
 
-test('a factura with detracción says what the bank gets, when the rest is due and what it comes to', () => {
+test('a factura with detracción says what the bank gets, when the rest is due and how much that is', () => {
   expect(avisosDeFactura({ detraction, creditInstallments }, 1500, 'S/')).toEqual({
     avisosTitulo: 'OPERACIÓN SUJETA A DETRACCIÓN',
     avisos: [
@@ -37,7 +37,7 @@ test('only installments, or a credit method without detracción, make a sale on 
   expect(condicionDePago({ creditInstallments: [] }, false)).toBe('Contado');
 });
 
-test('what a factura leaves on credit is due from its own day in Lima; a boleta promises nothing by itself', () => {
+test('the term of a factura on credit begins on its own day in Lima; a boleta gets no installments by itself', () => {
   const emittedAt = '2025-04-01T02:30:00.000Z';
   const fiscal = { tipo: 'factura', serie: 'F001', numero: '1', status: 'pending', emittedAt } as const;
   const sale = {

@@ -32,7 +32,7 @@ test.each([
   [undefined, 'error desconocido'],
   ['documento vacío', 'documento vacío'],
   ['Print job CANCELLED', undefined],
-])('a print that failed by %s tells %s', async (reason, told) => {
+])('if printing fails with the reason %s, the user reads %s', async (reason, told) => {
   answer = { ok: false, reason };
   expect(await printHtmlDoc('<p>')).toBe(false);
   expect(dialog.open ? [dialog.title, dialog.message] : undefined).toEqual(told && ['No se pudo imprimir', told]);
