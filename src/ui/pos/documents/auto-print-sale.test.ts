@@ -71,7 +71,7 @@ test('the ticket shows the cash handed over and the change', async () => {
   expect(printed).toHaveLength(2);
 });
 
-test('advances that were invoiced before come off the total, with the payments that made them', async () => {
+test('advances that were invoiced before are taken off the total, and their payments are left out', async () => {
   const at = '2026-02-01T15:00:00.000Z';
   receipt = () =>
     aSaleReceipt({
@@ -127,13 +127,13 @@ test('a ticket waits for the number that the biller is about to give', async () 
   expect(printed).toEqual([expect.stringContaining('FACTURA ELECTRÓNICA | F001-00000008')]);
 });
 
-test('a sale that cannot be read is told to the cashier, not to the caller', async () => {
+test('if a sale can’t be read, the cashier gets a message and the caller no error', async () => {
   receipt = () => null;
   await autoPrintSaleTicket(pos, 'sale', true, 0);
   expect(usePromptState()).toMatchObject({ open: true, title: 'No se pudo imprimir' });
 });
 
-test('an advance is one line for SUNAT; the goods and the balance stand below', async () => {
+test('an advance is one line for SUNAT; the goods and the balance are listed below it', async () => {
   const sale = {
     saleId: 'sale',
     layawayDays: 15,

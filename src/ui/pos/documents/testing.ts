@@ -1,6 +1,6 @@
 import type { SaleReceipt, SaleReceiptLine } from '../../../core/types/receipts';
 
-/* Whole receipts for tests, plain unless a test says otherwise. */
+/* Complete receipts for tests. A test only names the fields that matter to it. */
 
 export const aReceiptLine = (fields: Partial<SaleReceiptLine> = {}): SaleReceiptLine => ({
   productId: 'arroz',

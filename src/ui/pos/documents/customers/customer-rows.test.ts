@@ -14,7 +14,7 @@ it.each([
   expect(customer({ docNumber }).document).toBe(shown);
 });
 
-it('finds by any of the fields, without accents, among the chosen state', () => {
+it('finds customers of the chosen state by any of their fields, without accents', () => {
   const rows = [
     customer({ name: 'Peña', email: 'ventas@pena.pe', phone: '987' }),
     customer({ name: 'José', active: false }),

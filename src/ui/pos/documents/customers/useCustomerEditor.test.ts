@@ -61,7 +61,7 @@ it('sends what was changed, and removes what was emptied', async () => {
   expect(sent).toEqual({ customerId: 'c1', address: '', addressUbigeo: '' });
 });
 
-it('shows after a save what is stored, and goes on from there', async () => {
+it('shows after saving what is stored, and then sends only what is changed from that', async () => {
   const editor = await open('c1');
   byOthers = { creditLimit: 25 };
   editor.form.phone = '999';
@@ -73,7 +73,7 @@ it('shows after a save what is stored, and goes on from there', async () => {
   byOthers = {};
 });
 
-it('sends the places of delivery as they stand after adding and removing', async () => {
+it('sends all places of delivery that are left after adding and removing some', async () => {
   const editor = await open('c1');
   for (const address of ['Jr. Almacén 9', ' ', 'Obra Norte']) {
     editor.newAddress.value = address;
@@ -99,7 +99,7 @@ it('saves nothing over a customer that could not be read', async () => {
   expect((await open('unknown')).canSave.value).toBe(false);
 });
 
-it('asks for code and name before it creates', async () => {
+it('asks for code and name before it creates a customer', async () => {
   const editor = await open();
   await editor.save();
   expect(editor.error.value).toBe('El código es obligatorio.');
@@ -113,7 +113,7 @@ it('asks for code and name before it creates', async () => {
   expect(sent).toMatchObject({ code: 'CLI-2', name: 'Ana', creditLimit: 0.5, deliveryAddresses: [] });
 });
 
-it('counts a second press as nothing saved while the first is under way', async () => {
+it('saves once if the button is pressed twice, and answers false to the second press', async () => {
   const editor = await open('c1');
   expect(await Promise.all([editor.save(), editor.save()])).toEqual([true, false]);
 });

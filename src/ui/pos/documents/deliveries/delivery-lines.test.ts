@@ -23,7 +23,7 @@ it.each([
     [transfer(24)],
     [3, 0, 3, 2, 1],
   ],
-  ['more on the way than this line owes', { quantity: 2 }, [transfer(9)], [2, 0, 2, 2, 0]],
+  ['more on the way than the customer still gets of this line', { quantity: 2 }, [transfer(9)], [2, 0, 2, 2, 0]],
   ['a transfer that has arrived', { quantity: 2 }, [transfer(9, { status: 'received' })], [2, 0, 2, 0, 2]],
   [
     'what arrived or was lost of a transfer',
@@ -37,12 +37,12 @@ it.each([
   expect([owed?.pedido, owed?.entregado, owed?.pendiente, owed?.enCamino, owed?.ahora]).toEqual(expected);
 });
 
-it('says which goods leave by the box', () => {
+it('says which goods are handed over in boxes', () => {
   const lines = [aReceiptLine({ unitCode: 'box', conversionFactor: 12 }), aReceiptLine()];
   expect(deliveryLines({ lines }).map(({ presentacion }) => presentacion)).toEqual(['Caja ×12', undefined]);
 });
 
-it('keeps the place in the sale of the lines that still owe goods', () => {
+it('lists only lines with goods still to hand over, with their index in the sale', () => {
   const lines = [aReceiptLine({ quantity: 2, deliveredQuantity: 2 }), aReceiptLine({ quantity: 2 })];
   expect(deliveryLines({ lines }).map(({ lineIndex }) => lineIndex)).toEqual([1]);
 });
@@ -65,7 +65,7 @@ it.each([
   if (result) expect(deliveryOutcome(totals, 'V-1').text).toBe(result);
 });
 
-it('says so when everything is still travelling', () => {
+it('says so when everything is still on its way', () => {
   const totals = deliveryTotals(deliveryLines({ lines: [aReceiptLine({ quantity: 4 })], transfers: [transfer(4)] }));
   expect(deliverySummary(totals)).toBe('Nada para entregar: las 4 und están en tránsito');
 });

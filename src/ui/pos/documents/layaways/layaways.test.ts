@@ -71,7 +71,7 @@ it('tells for whom the units of a product are held', () => {
   ]);
 });
 
-it('leaves the next term open when the one before it is saved', async () => {
+it('leaves the field for the next layaway open when the term of the one before is saved', async () => {
   vi.useRealTimers();
   const extended: unknown[] = [];
   await openTestWindow({ extendLayaway: (request) => extended.push(request) as never });

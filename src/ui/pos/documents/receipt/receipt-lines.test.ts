@@ -5,7 +5,7 @@ import { igvLabel, lineRows, soldWithoutStock } from './receipt-lines';
 
 const money = { sym: 'S/', grouped: (amount: number) => `S/ ${amount.toFixed(2)}` };
 
-test('a price tells what came off it: by a promotion, and by somebody who may', () => {
+test('a price says what a promotion and a worker took off it, and who authorised that', () => {
   const [row] = lineRows(
     aSaleReceipt({
       lines: [
@@ -63,7 +63,7 @@ test('goods sold before they were recorded wait for their purchase', () => {
   ]);
 });
 
-test('a delivery counts in what was bought and in what it holds', () => {
+test('a delivery shows its quantity in the unit that was bought and in the base unit', () => {
   const purchase: PurchaseReceipt = {
     kind: 'compra',
     id: 'p',

@@ -15,7 +15,7 @@ const boleta: SaleReceipt['fiscal'] = {
 const sale = (fields: Partial<SaleReceipt> = {}) => aSaleReceipt({ date: sold, ...fields });
 const line = (fields: Partial<SaleReceiptLine>) => aReceiptLine({ quantity: 2, ...fields });
 
-test('what is left of a sale can come back while the window is open, and for an administrator afterwards', () => {
+test('what is left of a sale can be returned within the time limit, and later by an administrator', () => {
   const partly = sale({ lines: [line({ returnedQuantity: 2 }), line({ returnedQuantity: 1 })] });
   expect(canReturn(partly, 30, false, after(30))).toBe(true);
   expect(canReturn(partly, 30, false, after(30.1))).toBe(false);
@@ -25,7 +25,7 @@ test('what is left of a sale can come back while the window is open, and for an 
   expect(canReturn(sale({ status: 'open' }), 30, true, after(1))).toBe(false);
 });
 
-test('a factura, or a sale of which something came back, is not voided', () => {
+test('a sale with a factura, or of which something was returned, can’t be voided', () => {
   expect(canVoid(sale({ fiscal: boleta }), true)).toBe(true);
   expect(canVoid(sale({ fiscal: boleta }), false)).toBe(false);
   expect(canVoid(sale({ fiscal: { ...boleta, tipo: 'factura' } }), true)).toBe(false);
@@ -48,7 +48,7 @@ test('voiding a sale that two tills charged names the boletas of both', () => {
   );
 });
 
-test('a sale waits an hour for its number, where somebody will give it one', () => {
+test('a sale waits an hour for its number if there is a biller to give it one', () => {
   const minutes = (count: number) => Date.parse(sold) + count * 60_000;
   expect(awaitsFiscalNumber(sale(), true, minutes(59))).toBe(true);
   expect(awaitsFiscalNumber(sale(), true, minutes(60))).toBe(false);

@@ -69,14 +69,14 @@ test.each([
   expect([part?.quantity, part?.credit]).toEqual([quantity, credit]);
 });
 
-test('half a kilo comes back of two, where the goods are weighed', () => {
+test('half a kilo of two can be returned only if the goods are weighed', () => {
   const [line] = returning([2, '0.5']);
   if (!line) throw new Error('No line.');
   expect(returnedPartOf([line])).toEqual([]);
   expect(returnedPartOf([{ ...line, inParts: true }])).toMatchObject([{ quantity: 0.5, credit: 10 }]);
 });
 
-test('a line divided in two goes back for two reasons, never beyond what is left', () => {
+test('a line divided in two is returned for two reasons, and never more than what is left', () => {
   const lines = returning([5, '1']);
   const [line] = lines;
   if (!line) throw new Error('No line.');
@@ -93,7 +93,7 @@ test('a line divided in two goes back for two reasons, never beyond what is left
   expect(refusalOf([])).toBe('Indica al menos una cantidad a devolver.');
 });
 
-test('devices come back by their serial numbers, each once; one that is all of the sale is marked already', () => {
+test('devices are returned by their serial numbers, each once; one that was sold alone is marked already', () => {
   const lines = [aReceiptLine({ quantity: 2 }), aReceiptLine(), aReceiptLine({ returnedQuantity: 1 })];
   const tracked = (saleLineIndex: number, series: string[]) => ({
     saleLineIndex,
@@ -122,7 +122,7 @@ test.each<[string, SaleReceipt['deliveryStatus'], Partial<SaleReceiptLine>, numb
   ['handed over at the counter', undefined, {}, 5],
   ['collected in part', 'partial', { deliveredQuantity: 2 }, 2],
   ['collected in part, one of them back', 'partial', { deliveredQuantity: 2, returnedQuantity: 1 }, 1],
-  ['left in the warehouse while others went', 'partial', {}, undefined],
+  ['left in the warehouse while other lines were collected', 'partial', {}, undefined],
   ['not collected', 'pending', {}, undefined],
   ['collected in two parts', 'delivered', { deliveredQuantity: 5 }, 5],
   ['weighed out in part', 'partial', { deliveredQuantity: 0.75 }, 0.75],
@@ -134,7 +134,7 @@ test.each<[string, SaleReceipt['deliveryStatus'], Partial<SaleReceiptLine>, numb
   expect(returnedPartOf(line ? [line] : [])[0]?.quantity).toBe(max);
 });
 
-test('who returns a part of what was collected hears first what can no longer be done then', () => {
+test('before goods of a partly collected sale are returned, a warning says what can’t be done afterwards', () => {
   const notice = (fields: Partial<SaleReceipt>) => uncollectedNotice(aSaleReceipt(fields));
   const fiscal = { tipo: 'factura', status: 'accepted', serie: 'F001', numero: '1', emittedAt: '' } as const;
   expect(notice({})).toBeUndefined();
@@ -154,7 +154,7 @@ const paid = (cash: number, card: number) =>
     ],
   });
 
-test('money goes back the way it came, the fee stays; the drawer makes up for what is typed elsewhere', () => {
+test('money goes back the way it came, less the fee; cash covers what other typed amounts leave', () => {
   const sale = paid(60, 40);
   const whole = useRefund(
     () => sale,
@@ -184,7 +184,7 @@ test('money goes back the way it came, the fee stays; the drawer makes up for wh
   expect([part.refunded, part.surplus]).toEqual([35, -5]);
 });
 
-test('a second kind of cash keeps its part, and the first one makes up for what is typed elsewhere', async () => {
+test('a second kind of cash keeps its part, and the first one covers what other typed amounts leave', async () => {
   const [cash] = DEFAULT_PAYMENT_METHODS;
   if (cash) await push({ paymentMethods: [...DEFAULT_PAYMENT_METHODS, { ...cash, code: 'dollars' }] });
   const payments = [
@@ -231,7 +231,7 @@ test('an evening sale is found under the day that its row shows', () => {
   expect(matches({ dimension: 'dni', text: 'ros' })).toBe(1);
   expect(matches({ text: 'NC-1' })).toBe(0);
   expect(matches({ locationId: 'almacen' })).toBe(0);
-  // A return from before fees were declared.
+  // This old return doesn't store its fee.
   expect(feeOf(row)).toBe(2);
   expect(reasonOf(row)).toBe('—');
 });

@@ -52,7 +52,10 @@ export function useRefund(sale: () => SaleReceipt | undefined, devuelto: () => r
     const label = customerId ? 'Saldo a favor (cliente)' : 'Vale al portador (código)';
     return [...own, { code: STORE_CREDIT_METHOD, label, inDrawer: false }];
   });
-  /** The cash that makes up for what is typed elsewhere. A shop may have another kind of cash, such as dollars. */
+  /**
+   * The cash method that covers what the other typed amounts leave. A shop may have another kind of cash, such as
+   * dollars.
+   */
   const cash = computed(() => methods.value.find(({ inDrawer }) => inDrawer)?.code);
   const tenders = computed(() =>
     methods.value.map(({ code }) => ({ code, kind: code === cash.value ? ('cash' as const) : ('other' as const) })),

@@ -53,7 +53,7 @@ it('pays nothing out for a device until it is marked, unless nothing else was so
   expect(form.refund.credit).toBe(10);
 });
 
-it('tells what lies in the drawers, except to whoever counts them blind', async () => {
+it('shows the cash in the drawers, except to workers who count it without being told the amount', async () => {
   const { paymentMethods } = await shop.configure({});
   const [cash] = paymentMethods;
   if (cash) await push({ paymentMethods: [...paymentMethods, { ...cash, code: 'safe', label: 'Caja chica' }] });

@@ -21,7 +21,7 @@ import {
 import type { ShownReturn } from './return-texts';
 import { useRefund } from './useRefund';
 
-/** A return of one sale while it is being written. It is read once: what was typed never goes by itself. */
+/** The form for a return from one sale. The sale is read only once, so that nothing typed disappears by itself. */
 export function useReturnForm(saleId: string, registered: (made: ShownReturn) => void) {
   const pos = usePos();
   const sale = shallowRef<SaleReceipt>();
@@ -50,7 +50,8 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
     },
     { areas: [] },
   );
-  // Whoever was told to open the till first comes back with everything still typed.
+  // The worker may have to open the till first. When they come back, the form knows that, and everything typed is still
+  // there.
   useReload(refund.readDrawer, { areas: ['cash_session'] });
 
   const request = computed(() => {
@@ -58,7 +59,8 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
     const lines = devuelto.value.map(returnLineOf);
     return { lines, refunds: refunds.length > 0 ? refunds : undefined, restockingFee };
   });
-  // A refusal speaks of what was sent. News from the core change none of it.
+  // The message of a refusal is about the request that was sent. It stays until the request changes, whatever news come
+  // from the core.
   watch(
     () => JSON.stringify(request.value),
     () => {
@@ -66,7 +68,7 @@ export function useReturnForm(saleId: string, registered: (made: ShownReturn) =>
     },
   );
 
-  /** Why it can't be registered yet, or nothing. */
+  /** Why the return can't be registered yet; empty if it can. */
   const missing = computed(() => {
     const tooLate = sale.value && tooLateToReturn(sale.value.date, Date.now(), config.value);
     if (tooLate && !isAdmin.value) return tooLate;

@@ -101,7 +101,7 @@ it('leaves no open sale behind when the payment is refused', async () => {
   expect(await lastSale()).toMatchObject({ status: 'voided', totals: { total: 500 } });
 });
 
-it('follows the threshold until somebody decides', () => {
+it('applies the detracción above the threshold, until somebody decides otherwise', () => {
   const { detraccion } = invoice;
   fill(700);
   expect(detraccion.applies).toBe(false);
@@ -113,7 +113,7 @@ it('follows the threshold until somebody decides', () => {
   expect(detraccion.request()).toBeUndefined();
 });
 
-it('asks for what is missing, Yape money seen with its amount included', () => {
+it('asks for what is missing, and again for the Yape payment when the amount changes', () => {
   fill(118);
   const { terms } = invoice;
   terms.methodCode = 'transfer';
