@@ -31,7 +31,7 @@ it('compares suppliers by what they really cost, not by what they charge', () =>
   ).toEqual([false, true]);
 });
 
-it('without IGV to recover a price is the cost, and a single price is no bargain', () => {
+it('takes the price as the cost if no IGV can be reclaimed, and marks no single price as the cheapest', () => {
   const whole = { paidUnitCost: 11.8, realUnitCost: 11.8 };
   expect(
     told([

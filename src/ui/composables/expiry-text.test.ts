@@ -19,11 +19,11 @@ test.each([
   ['Lote 5', '', 'ok'],
   ['2026-13-45', '', 'ok'],
   [undefined, '', 'ok'],
-])('goods of %s: %s', (value, text, urgency) => {
+])('goods that expire on %s: %s', (value, text, urgency) => {
   expect([cuantoFaltaParaVencer(value), urgenciaDeVencimiento(value)]).toEqual([text, urgency]);
 });
 
-it('writes the expiry date as it stands', () => {
+it('writes the expiry date without converting it to another time zone, and any other text as it is', () => {
   expect(cuantoFaltaParaVencer('2026-03-11', { conVerbo: true })).toBe('vence en 7 días');
   expect(['2026-06-30T23:30:00-05:00', 'sin fecha', ''].map(formatFechaVencimiento)).toEqual([
     ...['30/06/2026', 'sin fecha', '—'],

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { ProductLedgerViewRow } from '../../core/types/inventory-views';
 import { latestMovements } from './latest-movements';
 
-it('shows the latest movements that moved goods, and where the product stood before them', () => {
+it('shows the latest movements that moved goods, and the product’s stock before them', () => {
   const sale = { type: 'out', sourceType: 'sale', quantity: 1, locationId: 'tienda' };
   const rows = [
     { ...sale, movementId: 'value', sourceType: 'revaluation' },

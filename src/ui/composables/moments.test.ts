@@ -9,11 +9,11 @@ await openTestWindow({});
 test.each([
   ['2026-03-05', '05/03', '05/03/26', '05/03/2026', '2026-03-05'],
   ['2026-03-05T02:30:00.000Z', '04/03', '04/03/26', '04/03/2026', '2026-03-04'],
-])('%s is one day, however it is written', (at, ...texts) => {
+])('all forms of %s name the same day', (at, ...texts) => {
   expect([diaMes(at), diaCorto(at), dayText(at), diaISO(at)]).toEqual(texts);
 });
 
-it('gives the parts of a moment to texts of their own', () => {
+it('divides a time into the parts that screens build their own texts from', () => {
   expect(partesDe('2026-09-05T02:05:00.000Z')).toEqual({
     day: 4,
     month: 9,

@@ -14,6 +14,6 @@ test.each([
   expect([conceptoDeMovimiento(sourceType, told), pasoDeHistoria(sourceType, told)]).toEqual([concept, step]);
 });
 
-it('translates the reasons of older movements alone', () => {
+it('translates only the English reasons of older movements', () => {
   expect(['Sale paid', 'sale paid', undefined].map(motivoEnPalabras)).toEqual(['Venta cobrada', 'sale paid', '']);
 });

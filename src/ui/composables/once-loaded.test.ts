@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { effectScope, nextTick, ref } from 'vue';
 import { useOnceLoaded } from './once-loaded';
 
-it('does what was asked before the list came in its order, and what comes later at once', async () => {
+it('runs the actions that waited for the list in their order, and later ones at once', async () => {
   const loading = ref(true);
   const taken: string[] = [];
   const screen = effectScope();
@@ -18,7 +18,7 @@ it('does what was asked before the list came in its order, and what comes later 
   expect(taken).toEqual(['first', 'second', 'third']);
 });
 
-it('keeps nobody waiting for a screen that was closed', async () => {
+it('runs the waiting actions when their screen is closed', async () => {
   const screen = effectScope();
   const onceLoaded = screen.run(() => useOnceLoaded(() => true));
   const answer = onceLoaded?.(() => 'taken');

@@ -40,7 +40,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('adds what waits, with the quantity that was typed, as soon as the next code is scanned', async () => {
+it('adds the waiting product with its typed quantity as soon as the next code is scanned', async () => {
   const { entry, added, type, scan, press } = await openByKeyboard();
   await type('3*');
   await scan('17750182000120');
@@ -77,7 +77,7 @@ it('keeps the codes scanned after an invalid quantity until it is corrected', as
   ]);
 });
 
-it('proposes the cost anew for another presentation, but never over a typed one', async () => {
+it('proposes a new cost for another presentation, but never replaces a typed one', async () => {
   const { entry, added } = await openEntry(0.5);
   entry.scan(ARROZ);
   entry.presIndex = 1;
@@ -103,7 +103,7 @@ it('accepts a cost as suppliers write it, and refuses a text that is no number',
   expect(added).toEqual([['leche', 1, 'NIU', 1250.5, true]]);
 });
 
-it('counts each code once or says so, and changes no typed number, whatever is typed and scanned in which order', async () => {
+it('adds each scanned product once, reports unknown codes and keeps typed numbers, in any order of keys and scans', async () => {
   const { added, type, scan, press, entry } = await openByKeyboard();
   const act = fc.oneof(
     fc.constantFrom(ARROZ, LECHE, NOBODYS).map((code) => ({ code })),

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { saldosPorAlmacen, stockPorAlmacen, useTandasDeStock } from './stock-places';
 
-it('works back from what is there today, warehouse by warehouse', () => {
+it('calculates the earlier stock of each warehouse back from today’s', () => {
   const moved = (locationId: string, type: 'in' | 'out', quantity: number, sourceType = 'sale' as const) => ({
     locationId,
     type,

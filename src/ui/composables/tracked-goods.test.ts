@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { scanNotices } from '../keys/scans';
 import { serialsOnEnter } from './tracked-goods';
 
-test('a device scanned twice is one device, and whoever scans is told', () => {
+test('a serial number that was scanned twice counts once, and a message says so', () => {
   expect(serialsOnEnter('SN-1, SN-2')).toEqual(['SN-1', 'SN-2']);
   expect([...scanNotices.keys()]).toEqual([]);
   expect(serialsOnEnter('SN-1, SN-2, SN-1')).toEqual(['SN-1', 'SN-2']);

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { useAction } from './useAction';
 
-it('does once what is pressed twice, and says what went wrong until the next try', async () => {
+it('runs an action once even if its button is pressed twice, and shows its error until the next try', async () => {
   const { busy, error, run } = useAction();
   let refuse = (_: Error) => {};
   const first = run(

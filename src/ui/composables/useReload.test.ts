@@ -71,13 +71,13 @@ it('lets a hidden screen wait until it is shown', async () => {
   expect(loads).toBe(1);
 });
 
-it('follows what it shows and nothing else', async () => {
+it('reads again only when the data that it shows have changed', async () => {
   await changed('product');
   await push({ dataVersion: 1 });
   expect(loads).toBe(0);
 });
 
-it('says what went wrong until a reading succeeds', async () => {
+it('shows an error until a reading succeeds', async () => {
   void screen.reload();
   await answer(new Error('No hay conexión.'));
   expect(screen.error.value).toBe('No hay conexión.');
@@ -86,7 +86,7 @@ it('says what went wrong until a reading succeeds', async () => {
   expect(screen.error.value).toBe('');
 });
 
-it('reads again on a new day: what “Hoy” lists was yesterday’s', async () => {
+it('reads again on a new day, because “Hoy” then means another day', async () => {
   vi.advanceTimersByTime(29 * 60_000);
   await nextTick();
   expect(loads).toBe(0);

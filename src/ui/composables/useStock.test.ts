@@ -12,7 +12,7 @@ let answer: StockLevelsUpdate = {
 };
 const { push, changed } = await openTestWindow({ listStockLevels: () => answer });
 
-it('tells the shop’s own goods from consigned ones, also after they were sold', async () => {
+it('tells the shop’s own goods from consigned ones, also after some were sold', async () => {
   let stock: ReturnType<typeof useStock> | undefined;
   createTestApp({
     setup() {

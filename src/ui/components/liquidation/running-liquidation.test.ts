@@ -17,7 +17,7 @@ it.each([
   [{ locationIds: shop, benefit: 'percent' }, false],
   [{ locationIds: shop, endsAt: '2026-05-09' }, false],
 ] as [Partial<PromotionReadModel>, boolean][])(
-  'lets the dialog change the shop’s own liquidation of the product, no wider campaign: %o',
+  'lets the dialog change the shop’s own markdown of the product, but no larger campaign: %o',
   (fields, isOwn) => {
     const promotion = {
       active: true,
