@@ -25,11 +25,11 @@ it.each([
   ['below the field', fieldAt(100, 50), { top: 148, left: 50 }],
   ['above it near the lower edge', fieldAt(500, 50), { top: 222, left: 50 }],
   ['inside the window to the right', fieldAt(100, 990), { top: 148, left: 740 }],
-])('stands %s', (_, field, place) => {
+])('is placed %s', (_, field, place) => {
   expect(panelPosition(field, 1000, 600)).toMatchObject(place);
 });
 
-it('stands beside a dialog, unless it would cover what is typed there', () => {
+it('is placed beside a dialog, unless it would cover more than the dialog’s edge', () => {
   const field = fieldAt(300, 570);
   const beside = (top: number, left: number) =>
     panelPosition(field, 1180, 720, { dialog: { top, bottom: 660, left, right: 1180 - left } });
@@ -38,7 +38,7 @@ it('stands beside a dialog, unless it would cover what is typed there', () => {
   expect(beside(170, 150)).toMatchObject({ top: 348, left: 570 });
 });
 
-it('leaves the button in sight that adds what the number is for', () => {
+it('doesn’t cover the button that adds the product with the typed quantity', () => {
   const withStrip = (top: number, left = 300) =>
     panelPosition(fieldAt(top + 20, 600), 940, 600, { strip: { top, bottom: top + 120, left, right: 900 } });
   expect(withStrip(130)).toMatchObject({ top: 258, left: 600 });
@@ -47,13 +47,13 @@ it('leaves the button in sight that adds what the number is for', () => {
   expect(withStrip(220, 90)).toMatchObject({ top: 322, left: 300 });
 });
 
-it('covers the strip of a field as wide as the window rather than have lower keys', () => {
+it('covers the strip of a field as wide as the window, because its keys must not get smaller', () => {
   const field = { ...fieldAt(280, 20), right: 920 };
   const strip = { ...field, top: field.top - 80, bottom: field.bottom + 80 };
   expect(panelPosition(field, 940, 600, { strip })).toEqual({ top: 328, left: 20, height: 270 });
 });
 
-it('never covers its field, and has keys for fingers in any window of at least 600 px', () => {
+it('never covers its field, and has keys large enough for fingers in any window that is at least 600 px high', () => {
   const someBox = (width: number, height: number) =>
     fc
       .tuple(
@@ -87,7 +87,7 @@ it('never covers its field, and has keys for fingers in any window of at least 6
   );
 });
 
-it('names the field by what it has', () => {
+it('takes the field’s name from the first text that has letters', () => {
   expect(fieldLabel([null, '', ' Monto recibido del cliente hoy '])).toBe('Monto recibido del clien');
   expect(fieldLabel([null, 'Monto (S/)', '0.00'])).toBe('Monto (S/)');
   expect(fieldLabel([null, undefined, '0.00'])).toBe('Número');

@@ -9,6 +9,6 @@ test.each([
   expect(initials(name)).toBe(expected);
 });
 
-test('a role that this version does not know shows as it is', () => {
+test('a role that this version doesn’t know is shown as it is', () => {
   expect([roleLabel('stocker'), roleLabel('constructor')]).toEqual(['Repositor', 'constructor']);
 });

@@ -52,7 +52,7 @@ describe('what a worker sees', () => {
   });
 });
 
-it('puts the quick purchase first only where every purchase is one', async () => {
+it('puts the quick purchase first only if the company buys in no other way', async () => {
   const order = () => labels().filter((label) => label === 'Recepciones' || label === 'Compra rápida');
   await signIn('admin');
   expect(order()).toEqual(['Recepciones', 'Compra rápida']);
@@ -60,7 +60,7 @@ it('puts the quick purchase first only where every purchase is one', async () =>
   expect(order()).toEqual(['Compra rápida', 'Recepciones']);
 });
 
-it('reads the configuration once per change of the company, however many ask', async () => {
+it('reads the configuration once after each change of the company, however many screens need it', async () => {
   asked.length = 0;
   for (let i = 0; i < 5; i++) useNavCatalog();
   await signIn('admin');

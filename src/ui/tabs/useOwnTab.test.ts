@@ -5,7 +5,7 @@ import { useTabsStore } from './useTabsStore';
 
 const tabs = useTabsStore();
 
-it('makes the tab that of another record, without losing what is typed in it', () => {
+it('can show another record in the same tab, which keeps its unsaved changes', () => {
   const opened = tabs.openKardex('rice', 'Kardex · Arroz');
   const app = createTestApp({ render: () => null });
   app.provide(OWN_TAB, opened?.id ?? '');

@@ -32,14 +32,14 @@ it('asks before a tab with unsaved work closes', async () => {
   expect(tabs.tabs).toHaveLength(0);
 });
 
-it('tells when the strip is full, for what needs a new tab only', () => {
+it('says that there are too many tabs, but only if a new one is needed', () => {
   for (let i = 0; i < 15; i++) tabs.newDoc('producto');
   actions.launch({ type: 'doc', kind: 'venta' });
   expect(dialog).toMatchObject({ open: true, title: 'Demasiadas pestañas', soloAviso: true });
   expect(tabs.tabs).toHaveLength(16);
 });
 
-it('an entry of the navigation brings its list, its "+" a new document', () => {
+it('an entry of the menu opens its list, and its "+" a new document', () => {
   actions.launch(entry('devolucion'));
   actions.launch(entry('devolucion'));
   actions.create(entry('devolucion'));
@@ -62,7 +62,7 @@ it.each([
   expect(actions.tituloDeDocumento(kind, number)).toBe(title);
 });
 
-it('a second question answers the first as given up', async () => {
+it('a second question cancels the first one', async () => {
   const first = prompt({ title: 'Uno', value: 'algo' });
   const second = prompt();
   expect(await first).toBeNull();

@@ -11,7 +11,7 @@ const fill = () => {
 beforeEach(() => tabs.reset());
 
 describe('new tabs', () => {
-  it('stand right after the active one', () => {
+  it('are added right after the active one', () => {
     tabs.newDoc('venta');
     tabs.openTool('caja');
     tabs.select(tabs.tabs[0]?.id ?? '');
@@ -20,7 +20,7 @@ describe('new tabs', () => {
     expect(tabs.activeTab?.kind).toBe('catalogo');
   });
 
-  it('take the smallest free number; a sale with a name of its own takes none', () => {
+  it('get the smallest free number, but none if the sale has a name of its own', () => {
     const [first, second] = [tabs.newDoc('venta'), tabs.newDoc('venta'), tabs.newDoc('venta')];
     tabs.openQuotationSale('q1', 'COT-7');
     tabs.close(second?.id ?? '');
@@ -30,7 +30,7 @@ describe('new tabs', () => {
     expect(tabs.newDoc('cotizacion')?.num).toBe(1);
   });
 
-  it('are refused by a full strip, while what is open still comes to the front', () => {
+  it('can’t be opened if there are too many, but a tab that is open can still be shown', () => {
     tabs.openTool('caja');
     tabs.openReceipt('venta', 's1');
     fill();
@@ -73,7 +73,7 @@ describe('an open document is found again', () => {
   });
 });
 
-it('brings back the tab used before the closed one, however it was reached', () => {
+it('after closing a tab, shows the one that was used last before it', () => {
   const sale = tabs.newDoc('venta');
   const cash = tabs.openTool('caja');
   const products = tabs.openTool('catalogo');
@@ -97,7 +97,7 @@ it('turns a quotation into its document and back into an editor', () => {
   expect(tab?.data).toEqual({ quotationId: 'q1', editing: true });
 });
 
-it('tools replace, merge or drop their data', () => {
+it('opening a tool that is already open replaces, merges or removes its data', () => {
   tabs.openTool('reabastecimiento', { productId: 'p1', locationId: 'l1' });
   expect(tabs.openTool('reabastecimiento')?.data).toEqual({ productId: 'p1', locationId: 'l1' });
   expect(tabs.openTool('reabastecimiento', { productId: 'p2' })?.data).toEqual({ productId: 'p2' });
