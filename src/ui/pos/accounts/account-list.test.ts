@@ -15,7 +15,7 @@ const accounts = accountsOf(
   ({ id }: { id: string }) => id,
 );
 
-test('each account has the ages of its own debt; whoever owes nothing is in the list of balances alone', () => {
+test('joins each account with the ages of its debt, and lists only accounts with debt by age', () => {
   expect(withOpenDebt(accounts).map(({ id, ages }) => [id, ages.total])).toEqual([
     ['Ana', 300],
     ['Luis', 120.5],
@@ -25,7 +25,7 @@ test('each account has the ages of its own debt; whoever owes nothing is in the 
   expect(totalDebt(parties)).toBe(420.5);
 });
 
-test('totals are those of the accounts in sight, with a dash where there is nothing', () => {
+test('the totals cover only the accounts that are shown, and are empty where nothing is owed', () => {
   const textsOf = (shown: typeof accounts, showNotDue: boolean) =>
     ageColumns(money, showNotDue).map(({ title, text }) => [title, text?.({ ages: totalAges(shown) })]);
   expect(textsOf(accounts, true)).toEqual([

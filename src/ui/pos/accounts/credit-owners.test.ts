@@ -11,7 +11,7 @@ const owners = creditOwners(
   [{ customerId: 'ana', name: 'Ana Quispe', docNumber: '45678912' }],
 );
 
-test('whom the shop owes: a customer by name, the bearer of a voucher, and whoever is no longer known', () => {
+test('names each owner of store credit: a customer, the bearer of a voucher, or an unknown customer by their id', () => {
   expect(owners.map(({ nombre, doc }) => [nombre, doc])).toEqual([
     ['Ana Quispe', '45678912'],
     ['Vale al portador', ''],

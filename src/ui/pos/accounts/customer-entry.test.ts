@@ -11,12 +11,12 @@ test.each([
   expect(dueBadgeOf({ date: '2026-02-01T00:00:00.000Z', dueDate }, now)).toEqual({ text, tone });
 });
 
-test('a shop without terms has no due days', () => {
+test('a sale has no due date in a shop that sells on credit without terms', () => {
   const date = '2026-02-01T00:00:00.000Z';
   expect(dueBadgeOf({ date, dueDate: date }, Date.now())).toBeUndefined();
 });
 
-test('goods returned against a debt are told as what they are, not as money collected', () => {
+test('returned goods that lower a debt are named as a return, not as a payment', () => {
   const look = { icon: '', color: '' };
   expect(paymentText({ note: 'Yapeó su hijo' }, { ...look, label: 'Yape', kind: 'wallet' })).toBe(
     'Cobro · Yape · Yapeó su hijo',

@@ -35,4 +35,4 @@ test.each<[DepositFilter, string, string[]]>([
   expect(filterDetracciones(rows, state, search).map(({ documento }) => documento)).toEqual(found);
 });
 
-test('what is still to be deposited counts whatever is shown', () => expect(pendingDeposits(rows)).toBe(151));
+test('the sum of pending deposits doesn’t depend on the filters', () => expect(pendingDeposits(rows)).toBe(151));

@@ -33,7 +33,7 @@ it('tells what was paid for each purchase, and what the units then cost on avera
   expect(costVariation(averages)).toEqual({ from: 5.9, to: 6.49, direction: 'up', percent: 10 });
 });
 
-it('a purchase cost what its later invoice asked', () => {
+it('the price of a purchase is that of its invoice, even if this came later', () => {
   const newestFirst = [row(5, { unitCost: 0, price: { unitCost: 6, grossUnitCost: 7.084 } }), row(4, { unitCost: 5 })];
   const { purchases } = costHistory(newestFirst, (net) => net);
   expect(purchases.map(({ cost, direction }) => [cost, direction])).toEqual([
@@ -53,7 +53,7 @@ it.each([
   expect(costVariation(averages)).toEqual(variation);
 });
 
-it('draws one cost in the middle of its height, and one moment in the middle of the width', () => {
+it('draws a single cost at half the height, and a single time at half the width', () => {
   const flat = costChart([], points(5, 5, 5));
   expect(flat.averages).toBe('56.0,144.0 880.0,144.0');
   expect(flat.costs.map(({ cost }) => cost.toFixed(2))).toEqual(['4.00', '4.67', '5.33', '6.00']);

@@ -15,7 +15,7 @@ it.each([
   expect(invoiceBadge({ open: 10, dueDate }, new Date(now)).text).toBe(text);
 });
 
-it('tells how much was deposited, which no column shows', () => {
+it('names the amount of a deposit in its text, because no column shows it', () => {
   expect(paymentText({ kind: 'detraction', amount: 141.6 }, 'Transferencia', money)).toBe(
     'Depósito de detracción · S/ 141.60 · Transferencia',
   );

@@ -43,7 +43,7 @@ function open<Opened>(use: () => Opened) {
   return opened;
 }
 
-/** What the dialog asks before money leaves. */
+/** Answers "yes" to the question before the payment. Gives its text, and whether the payment was saved. */
 async function confirmed(paying: Promise<boolean>) {
   const asked = usePromptState().message;
   promptConfirm();
@@ -68,7 +68,7 @@ it.each<[string, Partial<Payment>, Partial<SupplierStatement>]>([
   expect([payment.error, sent]).toEqual([refusal, undefined]);
 });
 
-it('pays the invoice that it was opened from, and nothing when the question is declined', async () => {
+it('pays the invoice from which it was opened, and nothing if the question is answered with "no"', async () => {
   const payment = open(() => useSupplierPayment(() => STATEMENT, STATEMENT.charges[0]));
   Object.assign(payment.form, { amount: 300, method: 'cash', reference: ' 4711 ' });
   sent = undefined;
@@ -82,7 +82,7 @@ it('pays the invoice that it was opened from, and nothing when the question is d
   expect(sent).toEqual({ ...what, kind: 'supplier', methodCode: 'cash', note: '4711' });
 });
 
-it('once the supplier is paid, what is left to deposit is proposed and names no invoice', async () => {
+it('proposes the deposit of detracciones if nothing else is owed, and sends it without an invoice', async () => {
   const payment = open(() => useSupplierPayment(() => ({ ...STATEMENT, balance: 0 })));
   expect([payment.isDeposit, payment.most]).toEqual([true, 40]);
   Object.assign(payment.form, { amount: 40, method: 'cash', invoiceId: 'i1' });
@@ -90,7 +90,7 @@ it('once the supplier is paid, what is left to deposit is proposed and names no 
   expect(sent).toEqual({ supplierId: 's1', amount: 40, kind: 'detraction', methodCode: 'cash' });
 });
 
-it('a note covers no more than what is owed, and is itself the one used up', async () => {
+it('a credit note pays no more than the debt, and the payment names that note', async () => {
   const credit = open(() => useSupplierCredit(() => STATEMENT, { kind: 'apply', note: NOTE }));
   expect(credit.form.amount).toBe(300);
   credit.form.amount = 1000;
@@ -106,7 +106,7 @@ it('a note covers no more than what is owed, and is itself the one used up', asy
   expect(settled.error).toBe('Este proveedor no tiene facturas por pagar: la nota queda a favor.');
 });
 
-it('tells what is left when somebody else pays the same invoice, or with the same note, meanwhile', () => {
+it('shows what is left after somebody else has paid a part of the same invoice or used the same note', () => {
   const [charge] = STATEMENT.charges;
   const creditNotes = [{ supplierId: 's1', supplierReturnId: 'r1', number: 'FC01-9', amount: 90, at: '2026-06-02' }];
   const statement = shallowRef<SupplierStatement>({ ...STATEMENT, creditNotes });
