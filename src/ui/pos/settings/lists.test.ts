@@ -13,7 +13,7 @@ const edit = <Draft extends object>(before: Draft, draft: Draft, now = before) =
   changes: changedFields(before, draft),
 });
 
-it('payment methods go back whole, with codes, names and caps in their clean form', () => {
+it('sends the whole list of payment methods, with clean codes, names and limits', () => {
   const before = methodsDraft({ paymentMethods: DEFAULT_PAYMENT_METHODS });
   const save = (...methods: MethodRow[]) => editedMethods(edit(before, { methods }));
   expect(save(...before.methods)).toEqual(DEFAULT_PAYMENT_METHODS);
@@ -29,7 +29,7 @@ it('payment methods go back whole, with codes, names and caps in their clean for
   expect(twice).toThrow(expect.objectContaining({ field: 'code', row: 1 }));
 });
 
-it('the access matrix stores only what differs from the program’s own rule', () => {
+it('stores only the modules whose access differs from the program’s default', () => {
   const before = { levels: defaultLevels() };
   const save = (levels: NavAccess, now = before) =>
     editedAccess(edit(before, { levels: { ...before.levels, ...levels } }, now));
@@ -49,7 +49,7 @@ const points: EmissionPoint[] = [
   { series: 4, label: 'Mostrador' },
 ];
 
-it('emission points: only what was changed is sent, and a refusal names its field', () => {
+it('sends only changed emission points, and a refusal names its field', () => {
   const before = emissionDraft({ emissionPoints: points });
   const [caja, mostrador] = before.points;
   if (!caja || !mostrador) throw new Error('There are two points.');
@@ -70,7 +70,7 @@ it('emission points: only what was changed is sent, and a refusal names its fiel
   expect(newPoint(before.points, [{ series: 6 }]).series).toBe(7);
 });
 
-it('tells to whom a declared series already belongs', () => {
+it('names the point that already uses a declared series', () => {
   const { points: rows } = emissionDraft({
     emissionPoints: [...points, { series: 5, label: '', fiscalSeries: { ncBoleta: 'BC01' } }],
   });

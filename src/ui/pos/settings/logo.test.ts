@@ -15,6 +15,6 @@ it.each([
   ['logo.heic', '', 'Elige un archivo de imagen.'],
   ['LOGO.HEIC', 'image/heic', 'El formato HEIC no es compatible. Convierte el logo a PNG o JPG.'],
   ['LOGO.HEIF', 'image/png', 'El formato HEIC no es compatible. Convierte el logo a PNG o JPG.'],
-])('what "%s" of type "%s" is told', (name, type, text) => {
+])('the reason why a file "%s" of type "%s" is refused', (name, type, text) => {
   expect(refusedLogo({ name, type })).toBe(text);
 });

@@ -36,6 +36,6 @@ it.each<[string, Row[], Row[], Row[]]>([
   ['another till took the changed row away', [{ ...cash, cap: 50 }, card], [card], [{ ...cash, cap: 50 }, card]],
   ['the user took a row away', [card], [{ ...cash, cap: 9 }, card], [card]],
   ['both added the same row, which the core refuses', [cash, card, yape], [cash, card, yape], [cash, card, yape, yape]],
-])('puts the changes of a list into its newest state: %s', (_, after, now, merged) => {
+])('applies the user’s changes to the newest state of a list: %s', (_, after, now, merged) => {
   expect(mergeRows([cash, card], after, now, ({ code }) => code)).toEqual(merged);
 });

@@ -45,11 +45,11 @@ it.each<[Partial<PolicyDraft>, string]>([
   [{ priceOverrideMaxDiscountPct: 120 }, 'descuento libre tiene que ser de 0 a 100'],
   [{ restockingFeePolicy: { ...NO_FEES, other: 101 } }, 'cargo por reposición tiene que ser de 0 a 100'],
   [{ demandPlanning: { ...planning, windowDays: 0 } }, 'cada plazo de reabastecimiento tiene que ser de 1 a 3650'],
-])('says which figure can’t be, in place of dropping it: %o', (typed, reason) => {
+])('names an impossible figure in place of ignoring it: %o', (typed, reason) => {
   expect(() => sent(typed)).toThrow(`No se guardó nada: ${reason}.`);
 });
 
-it('reads the policies out, also those that the company never decided', () => {
+it('shows every policy as a text, also those that the company never set', () => {
   const { timeZone: _, demandPlanning: __, transferMode: ___, ...old } = config;
   const money = (amount: number) => `S/ ${amount.toFixed(2)}`;
   const now = Date.parse('2025-03-05T14:30:00Z');

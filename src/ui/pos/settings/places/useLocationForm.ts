@@ -23,7 +23,7 @@ const fieldsOf = (location?: LocationReadModel): Required<LocationFields> => ({
   ubigeo: location?.ubigeo ?? '',
 });
 
-/** A new warehouse, or a known one under change: then only what differs is sent. */
+/** The form of a warehouse, new or stored. Of a stored one only the changed fields are sent. */
 export function useLocationForm(location?: LocationReadModel) {
   const pos = usePos();
   const form = reactive(fieldsOf(location));
@@ -31,18 +31,18 @@ export function useLocationForm(location?: LocationReadModel) {
   const changes = () => changedFields(fieldsOf(location), trimmed({ ...form }));
   useUnsavedCard(computed(() => Object.keys(changes()).length > 0));
 
-  /** As the tax authority lists them; none while the business has no invoicing service. */
+  /** The addresses registered with the tax authority. Empty if the business has no invoicing service. */
   const establishments = shallowRef<FiscalEstablishment[]>([]);
   onMounted(async () => {
     establishments.value = await pos.listFiscalEstablecimientos().catch(() => []);
   });
   const establishment = computed(() => establishments.value.find(({ codigo }) => codigo === form.establishmentCode));
-  // Its address isn't typed: documents carry it as the tax authority knows it.
+  // The address isn't typed then, because documents must have the one that the tax authority knows.
   watch(establishment, (chosen) => {
     if (chosen) Object.assign(form, { address: chosen.direccion ?? '', ubigeo: chosen.ubigeo ?? '' });
   });
 
-  /** Whether it was saved. */
+  /** Answers whether the warehouse was saved. */
   const save = async () =>
     (await run(async () => {
       const fields = trimmed({ ...form });

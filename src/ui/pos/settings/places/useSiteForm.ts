@@ -9,7 +9,7 @@ import { restockChange, restockDraft } from './site-restock';
 import { yapeChange, yapeDraft } from './site-yape';
 import { trimmed } from './trimmed';
 
-/** Who receives what arrives at a site; an empty text leaves it to the business. */
+/** Who receives the goods that arrive at a site. Empty: the business's own rule applies. */
 export const TRANSFER_RULES: readonly { value: TransferMode | ''; label: string; listed: string }[] = [
   { value: '', label: 'Lo que diga el negocio', listed: 'Según el negocio' },
   { value: 'one_step', label: 'Nadie en particular — la trae quien va', listed: 'La trae quien va' },
@@ -25,7 +25,10 @@ const fieldsOf = (site?: SiteReadModel) => ({
   transferMode: site?.transferMode ?? ('' as const),
 });
 
-/** A new site, or a known one under change: then only what differs is sent. `usable`: the site's warehouses in use. */
+/**
+ * The form of a site, new or stored. Of a stored one only the changed fields are sent. `usable`: the site's warehouses
+ * that are in use.
+ */
 export function useSiteForm(site: SiteReadModel | undefined, usable: () => readonly string[]) {
   const pos = usePos();
   const form = reactive(fieldsOf(site));
@@ -33,7 +36,7 @@ export function useSiteForm(site: SiteReadModel | undefined, usable: () => reado
   const yape = reactive(yapeDraft(site?.yape));
   const { busy, error, run } = useAction();
 
-  /** Absent fields stay as they are. */
+  /** Fields that are missing here stay as they are stored. */
   function changes(): SiteChanges {
     const texts = changedFields(fieldsOf(site), trimmed({ ...form }));
     const { transferMode, ...others } = texts;
@@ -46,7 +49,7 @@ export function useSiteForm(site: SiteReadModel | undefined, usable: () => reado
   }
   useUnsavedCard(computed(() => Object.keys(changes()).length > 0));
 
-  /** Whether it was saved. */
+  /** Answers whether the site was saved. */
   const save = async () =>
     (await run(async () => {
       if (site) await pos.updateSite({ siteId: site.siteId, ...changes() });

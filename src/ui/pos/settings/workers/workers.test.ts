@@ -85,7 +85,7 @@ it('offers to create the owner only to a business that is known to have no worke
   expect([workers.noWorkers.value, workers.unavailable.value, workers.failure.value]).toEqual([false, true, '']);
 });
 
-it('a refused role leaves the worker as they were, and says why over the list read anew', async () => {
+it('a refused change of role leaves the worker as they were, and the reason stays above the reloaded list', async () => {
   const workers = await openList();
   refused = 'role';
   await workers.changeRole(EVA, 'stocker');
@@ -98,7 +98,7 @@ it('a refused role leaves the worker as they were, and says why over the list re
   expect(workers.shown.value).toHaveLength(1);
 });
 
-it('what was typed and refused stands there at the next try, but no secret', async () => {
+it('proposes a refused text again at the next try, but never a secret', async () => {
   const workers = await openList();
   const actions = useWorkerActions(workers);
   const dialog = usePromptState();
@@ -122,7 +122,7 @@ it('what was typed and refused stands there at the next try, but no secret', asy
   await answer(pin, '');
 });
 
-it('saves one right after the other: a refusal keeps what went before, and sends it no second time', async () => {
+it('saves one part after the other: those before a refusal stay saved, and saved hours aren’t sent again', async () => {
   const changed = vi.fn();
   const access = useWorkerAccess({ worker: EVA }, changed);
   Object.assign(access.form, { limit: 'free', locationIds: [] });
@@ -144,7 +144,7 @@ it('saves one right after the other: a refusal keeps what went before, and sends
   expect(sent.at(-1)?.[1]).toEqual({ cashierId: 'eva', maxDiscountPct: 100 });
 });
 
-it('sends no hours that can’t be, no limit of who leads others, and nothing that a supervisor may not change', async () => {
+it('sends no impossible hours, no discount limit for supervisors, and nothing that a supervisor may not change', async () => {
   const wrong = useWorkerAccess({ worker: EVA }, () => undefined);
   Object.assign(wrong.form.week[0] ?? {}, { to: '08:00' });
   expect(await wrong.save()).toBe(false);
@@ -184,14 +184,14 @@ test.each([
   expect(hourOf(typed)).toBe(hour);
 });
 
-it('names the keys that a new worker still lacks', () => {
+it('names the PIN or password that a new worker still needs', () => {
   expect(missingKeys(null, 'a@b.pe', null)).toBe(
     ' Fíjale un PIN para iniciar turno y una contraseña para entrar a la web.',
   );
   expect(missingKeys('1234', null, null)).toBe('');
 });
 
-it('copies Monday’s hours to the days at work', () => {
+it('copies Monday’s hours to the working days', () => {
   const day = { name: '', from: '09:00', to: '18:00' };
   const week = [
     { ...day, dia: 1 as const, works: false, from: '07:00' },
