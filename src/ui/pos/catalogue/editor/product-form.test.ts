@@ -26,7 +26,7 @@ const SPICE = aProduct('canela', {
   priceTiers: [{ unitCode: 'box', minBaseQuantity: 20, salePrice: 0.45 }],
 });
 
-it('saves an untouched product as it is, down to the cost of a gram and twenty grams counted in boxes', () => {
+it('saves an untouched product unchanged, even the cost of a gram and a threshold of 20 units counted in boxes', () => {
   expect(values(fill(SPICE))).toMatchObject({
     standardCost: 0.0123,
     salePrice: 0.05,
@@ -38,7 +38,7 @@ it('saves an untouched product as it is, down to the cost of a gram and twenty g
   });
 });
 
-it('sends what was emptied as empty, and no price that nobody typed', () => {
+it('sends emptied fields as empty, and fills in no price that nobody typed', () => {
   const form = { ...emptyForm(), name: ' Té ', gtin: ' ', detractionRate: '0', detractionCode: '008' };
   form.presentations.push({ ...newPresentation(), factor: '' }, { ...newPresentation(), unitCode: ' ' });
   form.priceTiers.push(newTier('unit'));
@@ -53,7 +53,7 @@ it('sends what was emptied as empty, and no price that nobody typed', () => {
   });
 });
 
-it('counts a threshold in another unit without moving it', () => {
+it('a threshold stays the same when it is counted in another unit', () => {
   const units = { baseUnitCode: 'unit', presentations: [{ ...newPresentation(), factor: 12 }] };
   const boxes = { ...newTier('box'), min: 2, price: 50 };
   const loose = tierInUnit(boxes, 'unit', units);

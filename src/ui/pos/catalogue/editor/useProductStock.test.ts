@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { OpenLayerRow } from '../../../../core/types/inventory-views';
 import { lotsOf } from './useProductStock';
 
-it('adds up what lies of one lot in one warehouse', () => {
+it('adds up the stock of each lot in each warehouse', () => {
   const lot = (locationId: string, lotCode: string | undefined, remainingQuantity: number) =>
     ({ locationId, lotCode, remainingQuantity }) as OpenLayerRow;
   const layers = [

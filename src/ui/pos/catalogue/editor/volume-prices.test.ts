@@ -11,7 +11,7 @@ const form = {
   priceTiers: [tier('unit', 100, 2), tier('unit', 12, 2.2), tier('box', 1, 25), newTier('box')],
 };
 
-it('reads as a ladder, the smallest quantity first, without half-filled steps', () => {
+it('lists the price steps from the smallest quantity on, without half-filled ones', () => {
   expect(priceLadder(form).map(({ from, each }) => `${from}: ${each}`)).toEqual([
     'Desde 1 caja: cada caja',
     'Desde 12 unidades: cada unidad',
@@ -20,7 +20,7 @@ it('reads as a ladder, the smallest quantity first, without half-filled steps', 
   expect(tierUnits(form).map(({ label }) => label)).toEqual(['Unidad (base)', 'Caja']);
 });
 
-it('tells a step in base units', () => {
+it('converts a price step to base units', () => {
   expect(equivalence(tier('unit', 12, 2.2), form, money)).toBe('S/ 2.20 por unidad');
   expect(equivalence(tier('box', 2, 25), form, money)).toBe('= 24 unidades · S/ 2.08 por unidad');
   expect(equivalence(tier('bag', 2, 25), form, money)).toBe('');

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { aProduct } from '../../../../core/testing/records';
 import { presentationsText, stockBadge } from './product-cells';
 
-it('sums up in which forms and from what price a product is sold', () => {
+it('shows how many presentations a product has, its lowest price and its price by measure', () => {
   const soda = aProduct('gaseosa', {
     presentations: [
       { unitCode: 'bottle', conversionFactor: 1, salePrice: 3.5 },
@@ -20,6 +20,6 @@ it.each([
   [true, 4.9, 'Bajo'],
   [true, 5, 'OK'],
   [false, 9, 'Inactivo'],
-])('calls the stock of a product by name (%s, %d: %s)', (active, stock, text) => {
+])('names the state of a product’s stock (%s, %d: %s)', (active, stock, text) => {
   expect(stockBadge(active, stock).text).toBe(text);
 });

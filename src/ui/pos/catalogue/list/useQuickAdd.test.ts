@@ -68,7 +68,7 @@ async function search(query: string) {
   return add;
 }
 
-it('puts a pack of what the shop sells loose among its presentations', async () => {
+it('adds a pack to the presentations of a product that the shop already sells loose', async () => {
   known = { card: card('222222', 'Agua Cumbre 625 ml six pack'), loose: [card('111111', 'Agua Cumbre 625 ml')] };
   const add = await search('222222');
   expect(await add.confirm()).toBeUndefined();
@@ -94,7 +94,7 @@ it('creates no second category when the first try was refused', async () => {
   expect(sent.at(-1)?.[1]).toMatchObject({ categoryId: 'c1', salePrice: 3, gtin: '444444' });
 });
 
-it('offers what a name may mean, and says when nobody knows it', async () => {
+it('lists the products that a name may mean, and says if there is none', async () => {
   expect((await search('agua')).state).toBe('candidatos');
   expect((await search('555555')).state).toBe('nada');
 });

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { adjustmentPreview, adjustmentText, priceListFields, suggestedCode, withAgreedPrice } from './price-list-form';
 
-describe('a price list being written', () => {
+describe('the form of a price list', () => {
   it.each([
     ['Mayorista', 'MAYORIST'],
     ['Señor Pérez', 'SEORPREZ'],
@@ -16,7 +16,7 @@ describe('a price list being written', () => {
     expect(adjustmentPreview(pct, 'S/')).toBe(preview);
   });
 
-  it('saves an emptied adjustment as none', () => {
+  it('saves an empty adjustment as 0', () => {
     expect(priceListFields({ code: ' MAY ', name: ' Mayorista ', adjustmentPct: '', items: [] })).toEqual({
       code: 'MAY',
       name: 'Mayorista',
@@ -25,7 +25,7 @@ describe('a price list being written', () => {
     });
   });
 
-  it('replaces an agreed price in its place', () => {
+  it('replaces the agreed price of the same unit, and adds one for another unit', () => {
     const rice = { productId: 'rice', unitCode: 'box', salePrice: 10 };
     const oil = { productId: 'oil', unitCode: 'box', salePrice: 8 };
     expect(withAgreedPrice([rice, oil], { ...rice, salePrice: 12 })).toEqual([{ ...rice, salePrice: 12 }, oil]);

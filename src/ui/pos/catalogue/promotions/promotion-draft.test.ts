@@ -13,8 +13,8 @@ const read = (fields: Partial<PromotionReadModel>) => draftOf(aPromotion(fields)
 const write = (draft: Partial<PromotionDraft>) =>
   fieldsOf({ ...newPromotion(EVENING, ZONE), ...draft }, 'Sin nombre', ZONE);
 
-describe('a promotion as it is written', () => {
-  it('runs in days of the shop', () => {
+describe('the form of a promotion', () => {
+  it('uses the shop’s calendar days', () => {
     expect(newPromotion(EVENING, ZONE)).toMatchObject({ from: '2026-08-10', to: '2026-08-17' });
     const { startsAt, endsAt } = aPromotion();
     expect(write({})).toMatchObject({ startsAt, endsAt });
@@ -28,7 +28,7 @@ describe('a promotion as it is written', () => {
     );
   });
 
-  it('takes off every condition that is switched off', () => {
+  it('removes every condition that is switched off', () => {
     const conditions = { startTime: '18:00', endTime: '22:00', minQuantity: 3, minOrderTotal: 50, maxUnits: 20 };
     const draft = read(conditions);
     expect(fieldsOf(draft, '', ZONE)).toMatchObject(conditions);
@@ -42,26 +42,26 @@ describe('a promotion as it is written', () => {
     });
   });
 
-  it('keeps the minimum of a percentage in base units, whatever the product is sold in', () => {
+  it('keeps the minimum of a discount in base units, whatever units the product is sold in', () => {
     const one: Partial<PromotionReadModel> = { scope: 'products', productIds: ['beer'], minQuantity: 24 };
     expect(read(one)).toMatchObject({ unitFactor: 1, minQuantity: 24 });
     expect(fieldsOf(read({ ...one, productIds: ['beer', 'wine'] }), '', ZONE).minQuantity).toBe(24);
   });
 
-  it('keeps a special price in the unit in which it was declared', () => {
+  it('keeps a special price in the unit for which it was typed', () => {
     const stored = { benefit: 'fixed_price', value: 22, fixedPriceFactor: 6, minQuantity: 12 } as const;
     const draft = read({ ...stored, scope: 'products', productIds: ['beer'] });
     expect(draft).toMatchObject({ unitFactor: 6, minQuantity: 2 });
     expect(fieldsOf(draft, '', ZONE)).toMatchObject(stored);
   });
 
-  it('opens with the minimum that was written, 1.5 kilos too', () => {
+  it('shows the minimum as it was typed, also 1.5 kilos', () => {
     const stored = { benefit: 'fixed_price', value: 25, fixedPriceFactor: 1, minQuantity: 1.5 } as const;
     expect(read(stored).minQuantity).toBe(1.5);
     expect(fieldsOf(read({ ...stored, fixedPriceFactor: 6, minQuantity: 8 }), '', ZONE).minQuantity).toBe(8);
   });
 
-  it('counts a combo in the units of the shop, and leaves it neither minimum nor cap', () => {
+  it('counts a combo in the units that the shop sells, and sends neither a minimum nor a limit for it', () => {
     const bundleItems = [{ productId: 'beer', quantity: 12 }];
     const draft = read({ benefit: 'bundle_price', value: 48, scope: 'products', productIds: ['beer'], bundleItems });
     expect(draft.bundleItems).toEqual([{ productId: 'beer', quantity: 1, unitFactor: 12 }]);

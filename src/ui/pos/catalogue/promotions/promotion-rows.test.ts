@@ -49,7 +49,7 @@ describe('the list of promotions', () => {
     ],
   ])('tells the benefit of %o', (fields, benefit) => expect(row(fields).benefit).toBe(benefit));
 
-  it('finds what a promotion reaches, accents or not', () => {
+  it('finds promotions by what they cover, ignoring accents', () => {
     const rows = [
       row({ scope: 'category', categoryIds: ['dairy'] }),
       row({ scope: 'products', productIds: ['Cerveza', 'Pisco', 'Ron'], locationIds: ['l1'] }),
@@ -62,7 +62,7 @@ describe('the list of promotions', () => {
     expect(filterPromotions(rows, true, '')).toHaveLength(3);
   });
 
-  it('adds up the evening to its own day', () => {
+  it('the days of the report begin and end at midnight in the shop', () => {
     expect(reportPeriod({ from: '2026-08-10', to: '2026-08-10' }, 'America/Lima')).toEqual({
       fromISO: '2026-08-10T05:00:00.000Z',
       toISO: '2026-08-11T04:59:59.999Z',
@@ -73,7 +73,7 @@ describe('the list of promotions', () => {
     }
   });
 
-  it('counts what hangs below a category', () => {
+  it('counts the products of the categories below a category too', () => {
     expect(productsInCategories([beer], ['drinks'], around.categoriesById)).toEqual([beer]);
     expect(productsInCategories([beer], ['dairy'], around.categoriesById)).toEqual([]);
     expect(Object.fromEntries(productsPerCategory([beer], around.categoriesById))).toEqual({ beers: 1, drinks: 1 });
