@@ -37,7 +37,7 @@ export function useLocationForm(location?: LocationReadModel) {
     establishments.value = await pos.listFiscalEstablecimientos().catch(() => []);
   });
   const establishment = computed(() => establishments.value.find(({ codigo }) => codigo === form.establishmentCode));
-  // The address isn't typed then, because documents must have the one that the tax authority knows.
+  // The address of such a place isn't typed, because documents must have the one that the tax authority knows.
   watch(establishment, (chosen) => {
     if (chosen) Object.assign(form, { address: chosen.direccion ?? '', ubigeo: chosen.ubigeo ?? '' });
   });
