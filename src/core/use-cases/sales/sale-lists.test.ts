@@ -80,6 +80,14 @@ it('tells what a sale still owes and where, and how far its prices went down', a
   ]);
 });
 
+it('expects no purchase for a voided sale of goods that weren’t there', async () => {
+  await save('sale', {
+    status: 'voided',
+    items: [aSaleLine('pan', { provisionalQuantity: 1, provisionalBasis: 'zero' })],
+  });
+  expect(await rowOf('sale')).toMatchObject({ negativePending: false, negativeZeroBasis: false });
+});
+
 it('tells the numbers that stand on the customer’s papers', async () => {
   const fiscal = { tipo: 'boleta', serie: 'B001', numero: '7', status: 'accepted', emittedAt: onDay(1) } as const;
   const advance = { advanceId: 'a', documentNumber: 'AD-1', amount: 5, at: onDay(1), by: 'rosa' };

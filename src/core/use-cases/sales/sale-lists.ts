@@ -66,7 +66,8 @@ async function saleListRows(
 
 function saleListRow(sale: SaleReadModel, returned: number, siteId: string): Omit<SaleListRow, 'terminalName'> {
   const { items, totals, advances = [], fiscal, customerSnapshot } = sale;
-  const waiting = items.filter((line) => uncoveredQuantity(line) > 0);
+  // The goods of a voided sale are back, so it waits for no purchase.
+  const waiting = sale.status === 'voided' ? [] : items.filter((line) => uncoveredQuantity(line) > 0);
   const deliverySiteIds = isPendingDelivery(sale)
     ? items
         .filter(({ baseQuantity = 0, deliveredQuantity = 0 }) => baseQuantity > deliveredQuantity)
