@@ -166,6 +166,7 @@ export interface VentasDelDia {
   turnos: { session: CashSessionReadModel; porMetodo: MethodAmount[]; total: number; ventas: number }[];
   totales: MethodAmount[];
   total: number;
+  /** What returns gave back, less the store credit that paid for sales: below 0 when credit of earlier days did. */
   devoluciones: number;
   netas: number;
 }

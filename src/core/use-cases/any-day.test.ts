@@ -116,8 +116,6 @@ async function openShop(salePricesIncludeIgv: boolean) {
 /** One till on one day: it does what the steps say and keeps count of the cash in its drawer. */
 class Day {
   cash = 1e6;
-  /** Paid with credit from earlier returns, which the day's sales don't count as taken. */
-  byVoucher = new Map<string, number>();
   /** Money of voided sales that closed shifts had taken, and what those shifts' figures still count of them. */
   toHandBack = 0;
   stillCounted = 0;
@@ -224,9 +222,7 @@ class Day {
       await this.pay(saleId, { methodCode: 'cash', amount: advance });
       return;
     }
-    const paid = await this.pay(saleId, await this.paymentFor(step, totals.total));
-    const spent = paidBy(STORE_CREDIT_METHOD, paid.payments);
-    if (spent > 0) this.byVoucher.set(saleId, spent);
+    await this.pay(saleId, await this.paymentFor(step, totals.total));
   }
 
   private async untouched(sale: SaleReadModel) {
@@ -359,9 +355,7 @@ class Day {
       const before = sale.payments.filter((payment) => !ofShift.includes(payment));
       const noMoney = paidBy('credit', before) + paidBy(STORE_CREDIT_METHOD, before);
       this.toHandBack += paidSoFar({ payments: before }) - noMoney;
-      if (before.length > 0)
-        this.stillCounted += paidSoFar({ payments: before }) - (this.byVoucher.get(sale.saleId) ?? 0);
-      this.byVoucher.delete(sale.saleId);
+      this.stillCounted += paidSoFar({ payments: before });
       return;
     }
     return this.sell(step);
@@ -408,7 +402,7 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
           .filter(({ kind }) => kind !== 'credit')
           .map(({ salesTotal, collectionsTotal, movementsTotal }) => salesTotal + collectionsTotal + movementsTotal),
       );
-      const { fees, moved, toHandBack, stillCounted, byVoucher } = day;
+      const { fees, moved, toHandBack, stillCounted } = day;
       expect(taken).toBe(roundMoney(kept + fees + advances - debt + owed + toHandBack + moved));
 
       const [bottles] = await getEnvasesEnLaCalle(shop, supervisor);
@@ -443,7 +437,7 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
       expect(roundMoney(neto.base + neto.igv)).toBe(neto.total);
       const ofDay = () => getVentasDelDia(shop, { ...supervisor, from: openedAt, to });
       const today = await ofDay();
-      expect(today.netas).toBe(roundMoney(kept + fees + advances + stillCounted - sumMoney(byVoucher.values())));
+      expect(today.netas).toBe(roundMoney(kept + fees + advances + stillCounted));
 
       // Day by day, as the shop's clock tells them, it is the same.
       const sums = { revenue: 0, cost: 0, documents: 0, netas: 0 };
