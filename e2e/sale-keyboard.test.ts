@@ -170,7 +170,15 @@ test('each press counts once, and a double click takes out one product', async (
   await expect.poll(cart).toEqual(['1 Unidad AZUCAR S/ 4.00', '134 Unidad PILAS S/ 402.00']);
   await page.locator('.krow').first().getByLabel('Más').dblclick();
   await expect.poll(cart).toEqual(['3 Unidad AZUCAR S/ 12.00', '134 Unidad PILAS S/ 402.00']);
-  await press('F1', 'Delete', 'Delete');
+
+  // The keys change the line that was clicked.
+  await page.locator('.kc-name', { hasText: 'Pilas' }).click();
+  await press('-');
+  await expect.poll(cart).toEqual(['3 Unidad AZUCAR S/ 12.00', '133 Unidad PILAS S/ 399.00']);
+  await page.locator('.kc-name', { hasText: 'Azúcar' }).click();
+  await press('Delete');
+  await expect.poll(cart).toEqual(['133 Unidad PILAS S/ 399.00']);
+  await press('Delete');
 });
 
 test('a card payment gets its operation number without the mouse', async () => {
