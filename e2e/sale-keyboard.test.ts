@@ -179,6 +179,11 @@ test('each press counts once, and a double click takes out one product', async (
   await press('Delete');
   await expect.poll(cart).toEqual(['133 Unidad PILAS S/ 399.00']);
   await press('Delete');
+  // They also count what was just scanned, until a number is typed.
+  await scan(AZUCAR);
+  await press('+', '+', '-', 'Enter');
+  await expect.poll(cart).toEqual(['2 Unidad AZUCAR S/ 8.00']);
+  await press('Delete');
 });
 
 test('a card payment gets its operation number without the mouse', async () => {
