@@ -181,6 +181,15 @@ it.each([
   expect(await follow(dialog, ['credit 80'])).toEqual({ credit: '80' });
 });
 
+it.each<[string, string[], object]>([
+  ['a click puts all of it on credit', ['credit'], { credit: '80.00' }],
+  ['an arrow key puts none there', ['↓credit'], { cash: '80' }],
+  ['a customer who pays after all pays all', ['credit', 'cash'], { cash: '80.00' }],
+  ['what was typed as credit stays there', ['credit 80', 'card'], { credit: '80' }],
+])('sells on credit only on purpose: %s', async (_, steps, amounts) => {
+  expect(await follow(open(), steps)).toEqual(amounts);
+});
+
 const SECOND_CASH = { ...method('cash'), code: 'dollars' };
 
 it.each<[string, string[], object, PaymentMethod[]?]>([
