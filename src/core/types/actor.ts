@@ -1,4 +1,4 @@
-/** The role of a worker, lowest first; each reaches what the ones before it may do. */
+/** The role of a worker, from the lowest to the highest. Each role may do all that the ones before it may. */
 export type RoleCode = 'stocker' | 'cashier' | 'supervisor' | 'admin';
 
 /** Single rights that a worker may hold on top of the role. */
@@ -11,7 +11,7 @@ export interface Actor {
   userId: string;
   role: RoleCode;
   permissions?: PermissionKey[];
-  /** The highest discount, in percent, that this worker gives without asking. */
+  /** The highest discount, in percent, that this worker may give without a supervisor. */
   maxDiscountPct?: number;
   /** Absent or empty: every location. */
   locationIds?: string[];

@@ -1,7 +1,7 @@
 /**
- * What a command can change, as the events name it (`aggregateType`), and so what a screen can follow:
- * `useReload(load, { areas: ['customer', 'sale'] })`. A screen lists the records that it shows. An event can't be
- * written about anything that isn't listed here.
+ * What a command can change, as the events name it (`aggregateType`). A screen names those that it shows, and is
+ * reloaded when they change: `useReload(load, { areas: ['customer', 'sale'] })`. No event can be written about anything
+ * that isn't listed here.
  */
 export const AREAS = [
   /** Sales from the cart to the last delivery: held ones, layaways, payments, fiscal numbers. */
@@ -25,7 +25,7 @@ export const AREAS = [
   'adjustment',
   'inventory_take',
   'transfer',
-  /** Costs worked out anew. */
+  /** Runs that calculate the cost of sales again. */
   'revaluation',
 
   /** Suppliers, what they are paid and their credit notes. */
@@ -46,7 +46,7 @@ export const AREAS = [
   'site',
   'inter_site_settlement',
 
-  /** The company's settings. `useTenantConfig` has them, always the newest. */
+  /** The company's settings. Screens read them from `useTenantConfig`, which always holds the newest. */
   'tenant',
   /** The workers' hours. */
   'work_session',
@@ -55,5 +55,5 @@ export const AREAS = [
 
 export type Area = (typeof AREAS)[number];
 
-/** How often each area has changed since the terminal started; one that isn't there hasn't. */
+/** How often each area has changed since the terminal started. An area that is missing hasn't changed. */
 export type AreaVersions = { readonly [Name in Area]?: number };

@@ -3,7 +3,7 @@ import type { UnitCategory } from './units';
 
 export type AttributeDataType = 'list' | 'measure' | 'number' | 'text';
 
-/** An entry of the vocabulary of a "list" attribute; an inactive one keeps its place. */
+/** One of the values to choose from in a "list" attribute. An inactive one keeps its place in the list. */
 export interface AttributeValue {
   valueId: string;
   value: string;
@@ -20,7 +20,7 @@ export interface AttributeDefinitionReadModel {
   /** "measure" only; absent: any unit of the catalogue. */
   unitDomain?: UnitCategory;
   appliesToAll: boolean;
-  /** The categories that carry it, with everything below them; empty when it applies to all. */
+  /** The categories whose products have it, subcategories included. Empty if it applies to all products. */
   appliesToCategoryIds: string[];
   required: boolean;
   /** "list" only, in order of addition. */

@@ -21,7 +21,7 @@ export interface FiscalEstablishment {
   es_principal?: boolean;
 }
 
-/** The registry is still looking, or can't say. */
+/** The registry hasn't answered yet, or couldn't. */
 export interface LookupPending {
   estado: 'pendiente' | 'procesando' | 'error';
 }
@@ -38,7 +38,7 @@ export interface DniData {
 
 export type PortalOpened = { ok: true; usuario?: string } | { ok: false; error: string };
 
-/** Typed once into the phone that hears a site's Yape notices. */
+/** A code that is typed once into the phone that receives a site's Yape notices, to connect it. */
 export interface YapePairingCode {
   codigo: string;
   expiraAt: string;
@@ -49,7 +49,7 @@ export interface YapePhone {
   conectadoAt: string;
   /** Absent while the phone has never reported. */
   ultimoLatidoAt?: string;
-  /** Notices that the phone still holds. */
+  /** Notices that the phone hasn't sent yet. */
   pendientes: number;
 }
 
@@ -63,6 +63,6 @@ export interface MasterCatalogueState {
   fichas: number;
   /** When a download last reached the end. */
   sincronizadoEn: string | null;
-  /** Who answers: the copy, or the backend while there is none. */
+  /** Who answers questions about barcodes: the terminal's own copy, or the backend as long as there is no copy. */
   modo: 'local' | 'servidor';
 }

@@ -17,7 +17,7 @@ export interface CashSessionReadModel {
   openedAt: string;
   /** Cash in the drawer. */
   openedAmount: number;
-  /** By method that carries a balance per shift; absent on older sessions. */
+  /** The opening balance of each payment method that has one in every shift; absent on older sessions. */
   openedAmounts?: MethodAmount[];
   status: 'open' | 'closed';
   closedAt?: string;
@@ -29,7 +29,7 @@ export interface CashSessionReadModel {
   difference?: number;
   breakdown?: CashMethodBreakdown[];
   closedBy?: string;
-  /** Its sales that were void at the close; absent on sessions closed before this was kept. */
+  /** Its sales that were already voided at the close; absent on older sessions. */
   voidedSaleIds?: string[];
 }
 
@@ -46,7 +46,7 @@ export interface CashMethodBreakdown {
   movementsTotal: number;
   openedAmount: number;
   expectedAmount: number;
-  /** Both only at the close, for methods that carry a balance. */
+  /** This and `difference` are set at the close, for methods with a balance in every shift. */
   countedAmount?: number;
   difference?: number;
 }
@@ -84,7 +84,7 @@ export interface CashLedgerEntry {
   by?: string;
   voided?: boolean;
   advance?: boolean;
-  /** A return made at another till: listed, but no money of this drawer. */
+  /** A return made at another till. It is listed, but its money didn't come from this drawer. */
   otherTill?: boolean;
   link?: { kind: 'venta' | 'adelanto' | 'cliente' | 'proveedor'; id: string; numero?: string };
   concept?: 'envases';
@@ -93,7 +93,7 @@ export interface CashLedgerEntry {
   pendingApproval?: boolean;
 }
 
-/** What one method should hold in a session. */
+/** How much money of one method there should be in a session. */
 export interface ShiftBalanceRow {
   methodCode: string;
   openedAmount: number;
@@ -143,7 +143,7 @@ export interface CloseCashSessionCommand extends CommandBase {
   countedAmounts?: MethodAmount[];
 }
 
-/** Goods taken out of a cart, as the sale screen tells. */
+/** Goods taken out of a cart, as the sale screen reports them. */
 export interface RegistrarBorradoCommand extends CommandBase {
   locationId?: string;
   kind: CartRemovalKind;
@@ -196,6 +196,6 @@ export interface ControlDeCajaHecho {
 export interface ControlDeCajaReport {
   filas: ControlDeCajaFila[];
   hechos: ControlDeCajaHecho[];
-  /** "<cashier id>:<counter>" where a cashier stands far above the others. */
+  /** The counters in which a cashier is far above the others, as "<cashier id>:<counter>". */
   fueraDeLoComun: string[];
 }

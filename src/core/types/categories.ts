@@ -12,7 +12,10 @@ export interface CategoryReadModel {
   active: boolean;
   createdAt: string;
   updatedAt: string;
-  /** Attribute codes, in order, from which names of its products are composed; reaches the categories below. */
+  /**
+   * The codes of the attributes that make up the names of its products, in their order. Subcategories without a
+   * template of their own use it too.
+   */
   nameTemplate?: string[];
 }
 

@@ -1,4 +1,4 @@
-/** Returnable containers on a cash movement; keeps the deposit that was asked when it was recorded. */
+/** Returnable containers on a cash movement, with the deposit that was asked for them at that time. */
 export interface EnvaseLine {
   code: string;
   label: string;
@@ -14,7 +14,7 @@ export interface EnvasesEnLaCalleRow {
   label: string;
   salieron: number;
   volvieron: number;
-  /** Negative when more came back than were recorded leaving. */
+  /** Negative if more containers came back than were recorded as given out. */
   enLaCalle: number;
   /** Deposit money held for them. */
   garantia: number;

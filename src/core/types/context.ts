@@ -12,7 +12,7 @@ import type {
 } from './ports';
 import type { ReadModelStore, TerminalReads } from './read-model-store';
 
-/** All that a command may reach: storage, time and chance come only through here. */
+/** Everything that a command needs from outside. Storage, the time and new ids come only from here. */
 export interface CoreContext {
   eventStore: EventStore;
   readModelStore: ReadModelStore;

@@ -3,7 +3,7 @@ import type { CoreSnapshot } from './snapshot';
 /** The objects that the host gives the window's page as globals, and the records that travel through them. */
 export interface DesktopBridge {
   coreApi: CoreApi;
-  /** Absent where the system draws the window's title bar. */
+  /** Absent if the system draws the window's title bar. */
   windowControls?: WindowControls;
   printApi: PrintApi;
   updatesApi: UpdatesApi;
@@ -38,7 +38,7 @@ export type Papel = 'a4' | 'ticket';
 
 export interface PrintOptions {
   papel?: Papel;
-  /** For this job, in place of the terminal's setting. */
+  /** This and `deviceName` replace the terminal's settings for one job. */
   silent?: boolean;
   deviceName?: string;
 }

@@ -18,7 +18,7 @@ export interface DomainEvent<Payload = unknown> {
   terminalId: string;
 }
 
-/** What a command says of an event; the factory adds identity and time. */
+/** What a command says about an event. Its id and time are added when it is created. */
 export interface EventDraft<Name extends Area, Type extends EventType<Name>> {
   aggregateId: string;
   aggregateType: Name;
@@ -29,7 +29,7 @@ export interface EventDraft<Name extends Area, Type extends EventType<Name>> {
   schemaVersion?: string | null;
 }
 
-/** The stored first run of a command that carried an operation id. */
+/** The result of a command with an operation id. It is stored, so that the command isn't run again. */
 export interface CompletedOperation {
   tenantId: string;
   deviceId: string;

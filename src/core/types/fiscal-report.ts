@@ -33,18 +33,21 @@ export interface ComprobanteSums {
 
 export interface ComprobantesReport {
   resumen: (ComprobanteSums & { tipo: ComprobanteKind })[];
-  /** Credit notes taken off. */
+  /** The sums after subtracting the credit notes. */
   neto: ComprobanteSums;
   noValidos: { cantidad: number; total: number };
   /** The newest first. */
   filas: ComprobanteRow[];
-  /** How many older documents the sums count, but the rows leave out: of a period so long that no window lists them all. */
+  /** How many older documents are in the sums but not in the rows, because the period has too many to list them all. */
   noListadas?: number;
-  /** Numbers that more than one document has: a till that went on from an old copy gave them out again. */
+  /**
+   * Numbers that more than one document has. A till that works on from an old copy of its data gives some numbers out
+   * again.
+   */
   repetidos?: string[];
 }
 
-/** Instants; a missing bound is open, the upper one excluded. */
+/** The period begins at the instant `from` and ends just before `to`. A bound that is absent doesn't limit it. */
 export interface ComprobantesRequest extends AskedByScreen {
   from?: string;
   to?: string;

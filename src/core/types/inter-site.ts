@@ -2,7 +2,7 @@ import type { Actor, CommandBase } from './actor';
 
 export type InterSiteSettlementMethod = 'efectivo' | 'transferencia' | 'yape' | 'mercaderia' | 'otro';
 
-/** One site paid another for goods, "CL-…"; no till's money moves. */
+/** A payment from one site to another for goods, numbered "CL-…". It changes no till's cash. */
 export interface InterSiteSettlement {
   tenantId: string;
   settlementId: string;
@@ -23,7 +23,7 @@ export interface InterSiteSettlement {
   voidReason?: string;
 }
 
-/** One transfer between two sites, in money at cost. */
+/** One transfer between two sites, valued at cost. */
 export interface TrasladoValorizado {
   transferId: string;
   folio?: string;
@@ -49,14 +49,14 @@ export interface InterSitePairRow {
   nombreB: string;
   aHaciaB: InterSiteFlow;
   bHaciaA: InterSiteFlow;
-  /** Of all time; above zero B owes A, below zero A owes B. */
+  /** Over all time. Above zero B owes A, below zero A owes B. */
   saldo: number;
   detalle: TrasladoValorizado[];
   compensaciones: InterSiteSettlement[];
   compensadoEnPeriodo: number;
 }
 
-/** One site against all the others. */
+/** What the other sites owe one site, and what it owes them. */
 export interface PosicionDeLocal {
   siteId: string;
   nombre: string;

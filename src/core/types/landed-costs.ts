@@ -1,7 +1,7 @@
 import type { CommandBase } from './actor';
 import type { FreightAllocation } from './tenant-config';
 
-/** One concept of what it cost to bring the goods: freight, customs, porters. */
+/** One kind of cost for bringing the goods, such as freight, customs or porters. */
 export interface LandedCostLine {
   concept: string;
   supplierId?: string;
@@ -14,7 +14,7 @@ export interface LandedCostLine {
   allocation: FreightAllocation;
 }
 
-/** A product's share, per base unit received. */
+/** A product's share of the cost. `deltaUnitCost` is the share of each base unit received. */
 export interface LandedCostAllocation {
   productId: string;
   quantity: number;
@@ -37,15 +37,15 @@ export interface LandedCostReadModel {
   lines: LandedCostLine[];
   /** Of the products that got a share. */
   allocations: LandedCostAllocation[];
-  /** What became cost of the goods. */
+  /** The part that was added to the cost of the goods. */
   totalCapitalized: number;
   totalCreditableTax: number;
-  /** A draft has touched no stock. */
+  /** A draft hasn't changed any costs yet. */
   status: 'draft' | 'applied';
   createdBy: string;
   terminalId: string;
   createdAt: string;
-  /** When it was first applied, if it was spread anew since. */
+  /** When it was first applied. Set only if it was spread over the receptions again later. */
   appliedAt?: string;
   updatedAt: string;
 }

@@ -24,7 +24,7 @@ export interface LocationReadModel {
   ubigeo?: string;
   /** Registered with the tax authority. */
   establishmentCode?: string;
-  /** Absent: the location stands as a site of its own. */
+  /** Absent: the location is a site of its own. */
   siteId?: string;
   initialLoad?: InitialLoadMark;
 }

@@ -1,8 +1,8 @@
 import type { CommandBase } from './actor';
 
-/** Present states, computed on every request; they vanish once solved. */
+/** Things that are the case now. They are worked out for every request, and disappear once they are solved. */
 export type AlertCategory = 'restock' | 'expiry' | 'store_restock' | 'invoice_approval' | 'ar_overdue';
-/** Facts that happened; stored, and read by each person for themselves. */
+/** Things that happened. They are stored, and each person marks them as read for themselves. */
 export type EventCategory = 'quotation_accepted' | 'price_override' | 'cash_discrepancy' | 'sale_voided';
 export type NotificationCategory = AlertCategory | EventCategory;
 
@@ -19,7 +19,7 @@ export type NotificationTargetKind =
   | 'cotizaciones'
   | 'caja';
 
-/** A stored fact. Its id follows from the fact, so raising it again replaces it. */
+/** A stored notification. Its id is made from what happened, so raising the same one again replaces it. */
 export interface NotificationRecord {
   tenantId: string;
   notificationId: string;
@@ -50,7 +50,7 @@ export interface AlertNotification extends FeedItem {
 export interface EventNotification extends FeedItem {
   kind: 'event';
   category: EventCategory;
-  /** By the user who asks. */
+  /** Whether the user who asks has read it. */
   read: boolean;
 }
 

@@ -21,7 +21,7 @@ export interface SupplierPaymentReadModel {
   reference?: string;
   note?: string;
   authorizedBy?: string;
-  /** Paid without a supervisor's consent, which is still to come. */
+  /** It was paid without a supervisor's consent. A supervisor still has to approve it. */
   pendingApproval?: boolean;
   approvedBy?: string;
   approvedAt?: string;
@@ -50,7 +50,7 @@ export interface SupplierCreditEntryReadModel {
 
 export interface SupplierCreditNote {
   supplierId: string;
-  /** Of a note without a return: its entry. */
+  /** For a credit note without a return: the id of its entry. */
   supplierReturnId: string;
   number?: string;
   amount: number;
@@ -74,7 +74,7 @@ export interface ImputedInvoice {
   open: number;
 }
 
-/** An advance on an order that has since been counted into an invoice. */
+/** An advance on an order that now counts as a payment of an invoice. */
 export interface SettledAdvance {
   payment: SupplierPaymentReadModel;
   invoiceId: string;
@@ -86,14 +86,14 @@ export interface SupplierApRow {
   name: string;
   taxId?: string;
   billed: number;
-  /** Money that paid debt: neither credit notes nor deposits of detracciones. */
+  /** Money paid towards the debt, without credit notes and without deposits of detracciones. */
   paid: number;
   credited: number;
   creditApplied: number;
   balance: number;
-  /** Paid beyond all that was billed, ahead or twice: it pays the next invoice. */
+  /** Money paid beyond all that was billed, for example in advance or twice by mistake. It pays the next invoice. */
   paidBeyond: number;
-  /** Still in the shop's favour. */
+  /** Credit that the shop can still use. */
   credit: number;
   overdue: number;
 }
@@ -111,7 +111,7 @@ export interface SupplierCharge {
   date: string;
   dueDate: string;
   amount: number;
-  /** Goes to the supplier's account at the Banco de la Nación, beside `amount`. */
+  /** The part that is paid into the supplier's account at the Banco de la Nación. `amount` doesn't include it. */
   detraction: number;
   paid: number;
   open: number;
@@ -137,11 +137,13 @@ export interface OpenPurchaseOrder {
   remaining: number;
 }
 
-/** Money paid to a supplier on account, for one invoice or in advance on an order; or credit used for that. */
+/**
+ * A payment to a supplier: on account, for one invoice, or in advance on an order. Credit can be used in the same ways.
+ */
 export interface RecordSupplierPayment extends CommandBase {
   supplierId: string;
   amount: number;
-  /** Only a credit note goes without. */
+  /** Absent only for a credit note. */
   methodCode?: string;
   /** Absent: "supplier". */
   kind?: SupplierPaymentKind;
@@ -151,7 +153,7 @@ export interface RecordSupplierPayment extends CommandBase {
   note?: string;
   /** The supervisor who allowed it. */
   authorizedBy?: string;
-  /** No supervisor is there: one reviews the payment later. */
+  /** No supervisor is present. One reviews the payment later. */
   withoutApproval?: boolean;
 }
 
@@ -174,7 +176,7 @@ export interface SettleSupplierCredit extends CommandBase {
   kind: Exclude<SupplierCreditEntryKind, 'note'>;
   amount: number;
   reason?: string;
-  /** The till that took the money, by `methodCode`. */
+  /** The cash session that received the money, paid by `methodCode`. */
   sessionId?: string;
   methodCode?: string;
   reference?: string;

@@ -24,10 +24,13 @@ export interface PriceListReadModel {
   updatedAt: string;
 }
 
-/** Who may sell below the list price by hand: nobody, anybody with the permission, up to a discount, a supervisor. */
+/**
+ * Who may sell below the list price. "off": nobody; "free": everybody with the permission; "above_pct": the same, but
+ * above a certain discount only with a supervisor; "supervisor": always only with a supervisor.
+ */
 export type PriceOverridePolicy = 'off' | 'free' | 'above_pct' | 'supervisor';
 
-/** The policy as it holds for one worker. */
+/** The policy as it applies to one worker. */
 export interface PriceRule {
   policy: PriceOverridePolicy;
   maxDiscountPct: number;

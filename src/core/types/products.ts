@@ -3,7 +3,7 @@ import type { ProductAttributeAssignment, ProductAttributeInput } from './attrib
 
 export type TrackingMode = 'none' | 'lot' | 'serial';
 
-/** The product's treatment under the IGV. */
+/** How the IGV applies to the product. */
 export type TaxAffectation = 'gravado' | 'exonerado' | 'inafecto';
 
 /** One unit in which a product is sold. */
@@ -64,7 +64,7 @@ export interface ProductReadModel {
 }
 
 export interface CatalogueUpdate {
-  /** To ask next time for what changed after this answer. */
+  /** Sent with the next request, to get only what changed after this answer. */
   revision: number;
   /** False: `products` lists only those that changed. */
   complete: boolean;
@@ -88,7 +88,7 @@ export interface ProductFields {
   detractionRate?: number;
   detractionCode?: string;
   defaultTaxRate?: number;
-  /** Decides over a given rate. */
+  /** If it is given, it decides the tax rate, and `defaultTaxRate` is ignored. */
   taxAffectation?: TaxAffectation;
   /** The units besides the base unit; on update the list replaces the stored one. */
   presentations?: ProductPresentation[];

@@ -27,7 +27,7 @@ export interface PromotionReadModel {
   scope: PromotionScope;
   /** Only with scope "products"; a combo's distinct products. */
   productIds: string[];
-  /** Only with scope "category"; covers what hangs below them too. */
+  /** Only with scope "category". Subcategories are included. */
   categoryIds: string[];
   /** Empty = everywhere. */
   locationIds: string[];
@@ -43,9 +43,12 @@ export interface PromotionReadModel {
   minOrderTotal?: number;
   /** Base units that may be sold at the promotion's price in its whole life; absent or 0 = no cap. */
   maxUnits?: number;
-  /** Base units sold under the cap on this terminal; kept by sales, never by an edit. */
+  /**
+   * Base units that this terminal sold at the promotion's price, if their number is limited. Only sales change it, not
+   * edits.
+   */
   unitsUsed?: number;
-  /** Higher wins, before price; absent = 0. */
+  /** The promotion with the higher priority is applied, even if another one gives a lower price; absent = 0. */
   priority?: number;
   customerScope?: PromotionCustomerScope;
   /** Only with "with_list"; empty = any list. */
@@ -54,7 +57,7 @@ export interface PromotionReadModel {
   updatedAt: string;
 }
 
-/** What the editor and the liquidation dialog send; `null` stands for a condition switched off. */
+/** What the editor and the liquidation dialog send. `null` means that a condition is switched off. */
 export interface PromotionFields {
   name: string;
   startsAt: string;
@@ -105,7 +108,7 @@ export interface PromotionReportRow {
   revenue: number;
 }
 
-/** One line sold under a promotion, or, negative, goods of it that came back. */
+/** One line sold under a promotion. Returned goods are a row of their own, with negative figures. */
 export interface PromotionSaleRow {
   saleId: string;
   date: string;
@@ -118,7 +121,7 @@ export interface PromotionSaleRow {
   isReturn?: boolean;
 }
 
-/** What the used-units counter reads of a sale line. */
+/** The fields of a sale line from which the used units of a promotion are counted. */
 export interface PromotionUsageLine {
   promotionId?: string;
   quantity: number;

@@ -38,10 +38,10 @@ export interface QuotationReadModel {
   convertedSaleId?: string;
 }
 
-/** A quotation in the list: what it offers stands in the quotation itself. */
+/** A quotation as the list shows it, without its lines. */
 export type QuotationListRow = Omit<QuotationReadModel, 'items'>;
 
-/** What is offered, to whom and on which terms; an update leaves out what shall go. */
+/** What is offered, to whom and on which terms. An update removes the fields that it leaves out. */
 export interface QuotationDraft extends PriceConsent {
   items: SaleLineInput[];
   customerId?: string;

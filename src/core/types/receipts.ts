@@ -5,7 +5,10 @@ import type { ReceiptCreditNote, SaleReturnReadModel } from './returns';
 import type { DeliveryStatus, PaymentPart, SaleLine, SaleStatus, SaleTotals } from './sales';
 import type { TransferLine, TransferStatus } from './transfers';
 
-/** A sale or a delivery of a supplier, as its receipt is read, printed and worked on. Every id has its label. */
+/**
+ * A sale, or a delivery from a supplier, with everything that its receipt shows. Beside each id there is a text for
+ * people.
+ */
 export type ReceiptDetail = SaleReceipt | PurchaseReceipt;
 
 export type ReceiptKind = ReceiptDetail['kind'];
@@ -34,14 +37,14 @@ export interface SaleReceipt extends Receipt {
   customerDoc?: string;
   customerAddress?: string;
   deliveryLocation?: DeliveryLocation;
-  /** The quotation that it carries out. */
+  /** The quotation from which it was made. */
   quotationId?: string;
   priceListId?: string;
   priceListName?: string;
   locationName?: string;
   locationAddress?: string;
   fiscal?: ReceiptFiscal;
-  /** Two tills charged it while apart, and each issued a document. */
+  /** Two tills that couldn't reach each other charged it, and each issued a document. */
   otherFiscal?: ReceiptFiscal[];
   /** Paid without a comprobante, as the customer asked. */
   fiscalOptOut?: true;
@@ -56,11 +59,11 @@ export interface SaleReceipt extends Receipt {
   lines: SaleReceiptLine[];
   payments: ReceiptPayment[];
   returns: ReceiptReturn[];
-  /** The sale that this one puts right, paid with what was returned of it. */
+  /** The sale that this one corrects. The credit for the goods returned from it paid this one. */
   corrects?: SaleLink & { number: string };
 }
 
-/** What a receipt doesn't show of a line, nor needs to sell it again. */
+/** Fields of a sale line that a receipt doesn't show, and that nobody needs to sell the same line again. */
 type HiddenOfLine =
   | 'kind'
   | 'entregaDiferida'
@@ -105,7 +108,7 @@ export interface ReceiptAdvance {
   numero: string;
   importe: number;
   at: string;
-  /** "B001-12"; absent, like `fiscal`, where the shop issued none for it, or hasn't yet. */
+  /** "B001-12". Absent, like `fiscal`, if the shop issued no document for it, or hasn't yet. */
   comprobante?: string;
   fiscal?: Pick<ReceiptFiscal, 'tipo' | 'serie' | 'numero' | 'status'>;
 }
@@ -147,7 +150,7 @@ export interface PurchaseReceipt extends Receipt {
   supplierPhone?: string;
   /** The supplier's number on the delivery. */
   documentNumber?: string;
-  /** The supplier's invoice, while it stands. */
+  /** The supplier's invoice, unless it was cancelled. */
   invoiceId?: string;
   invoiceLabel?: string;
   purchaseOrderId?: string;
@@ -180,8 +183,8 @@ export interface PurchaseReceiptLine
     | 'expiresAt'
     | 'serialNumbers'
   > {
-  /** What a line unit cost, as the total has it. */
+  /** The line's total divided by its quantity. */
   unitPrice: number;
-  /** Only where a delivery went to more than one place. */
+  /** Only if the goods of a delivery went to more than one place. */
   storedIn?: string;
 }

@@ -10,7 +10,7 @@ import type {
 /** A transfer that refilled the shop floor. */
 export interface RestockTransfer {
   at: string;
-  /** "unmarked": a sale found the shelf short. */
+  /** "unmarked": made by a sale, because there was too little on the shelf. */
   kind: 'marked' | 'unmarked';
   /** Somebody had said "Lo llevo". */
   conLoLlevo: boolean;
@@ -25,7 +25,7 @@ export interface RestockShift {
   closedBy?: string;
 }
 
-/** Changes come from seven days before the period, oldest first. */
+/** What the report is made from. The stock changes begin seven days before the period, oldest first. */
 export interface RestockControlInput {
   desde: string;
   hasta: string;
@@ -35,7 +35,7 @@ export interface RestockControlInput {
   minutos: RestockMinutes;
   /** The products that are followed. */
   productos: readonly string[];
-  /** Only where it is below the capacity. */
+  /** Only for products whose reorder point is below the capacity. */
   puntoDeReposicion?: ReadonlyMap<string, number>;
   tiendaHoy: ReadonlyMap<string, number>;
   almacenHoy: ReadonlyMap<string, number>;
@@ -59,7 +59,7 @@ export interface EmptyShelfMinutes {
   agotadoSinStockMin: number;
 }
 
-/** "noMarcadas" were made by a sale; "deCierre" in a round without "Lo llevo". */
+/** Restocks of the shop floor. "noMarcadas" were made by a sale, "deCierre" in a round without "Lo llevo". */
 export interface RestockCounts {
   noMarcadas: number;
   unidadesNoMarcadas: number;
@@ -77,7 +77,7 @@ export interface RestockControlShiftRow extends EmptyShelfMinutes, RestockCounts
   closedAt?: string;
   openedBy: string;
   responsable: string;
-  /** What a closed shift left undone although the warehouses had it. */
+  /** What was still missing on the shelves when the shift was closed, although the warehouses had it. */
   alCierre?: { productos: number; unidades: number };
 }
 
@@ -90,7 +90,10 @@ export interface RestockControlWorkerRow {
   sinMarcar: number;
   cierres: number;
   cierresSinReponer: number;
-  /** Minutes from the need to "Lo llevo"; absent without samples, as the three below. */
+  /**
+   * Minutes from the moment when goods are needed until somebody says "Lo llevo". This and the three fields below are
+   * absent if there is nothing to measure.
+   */
   empezarPromMin?: number;
   empezarPeorMin?: number;
   /** Minutes from "Lo llevo" to the shelf. */

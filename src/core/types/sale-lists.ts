@@ -26,19 +26,19 @@ export interface SaleListRow
   > {
   terminalName: string;
   total: number;
-  /** Where goods that were paid still wait for the customer. */
+  /** The sites where paid goods still wait for the customer. */
   deliverySiteIds?: string[];
-  /** How far its lines went below the system's own prices. */
+  /** By how much its lines were sold below the system's own prices. */
   discountAmount: number;
   /** Some goods were sold without stock and nothing has covered them yet. */
   negativePending: boolean;
-  /** Of those, some have no cost at all. */
+  /** Some of these goods have no known cost at all. */
   negativeZeroBasis: boolean;
   /** Absent: nothing came back. */
   returned?: 'full' | 'partial';
-  /** This and what follows: only on a sale with advances. */
+  /** The fields that begin with "advance" are set only on a sale with advances. */
   advancePaid?: number;
-  /** Of the last one. */
+  /** The time of the last advance. */
   advanceAt?: string;
   advanceNumbers?: string[];
   /** "B001-00000123". */
@@ -54,7 +54,7 @@ export interface ReturnableSale {
   saleId: string;
   /** The short id when the sale has none. */
   number: string;
-  /** As it stands on the customer's paper. */
+  /** The number on the customer's receipt. */
   fiscalNumber?: string;
   date: string;
   total: number;
@@ -98,7 +98,10 @@ export interface SaleReturnListRow
   refunds?: MethodAmount[];
   /** The sale that this return's credit paid at once. */
   aplicadoAVenta?: SaleLink;
-  /** Electronic ones. More than one where a layaway's advances have documents of their own. */
+  /**
+   * Electronic credit notes. There may be several for a layaway, because each of its advances has a document of its
+   * own.
+   */
   creditNotes: ReceiptCreditNote[];
   customerName?: string;
   customerDoc?: string;

@@ -30,9 +30,9 @@ export interface UnitTrace {
   lotCode?: string;
 }
 
-/** A serial ever seen, with how it came and where it went. */
+/** A serial number that was in stock at some time, with how it came in and what happened to it last. */
 export interface SerialRegistryRow {
-  /** As first met. */
+  /** As it was first written. */
   serialNumber: string;
   productId: string;
   estado: 'en_stock' | 'fuera';

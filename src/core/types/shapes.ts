@@ -1,4 +1,4 @@
-/** What a type allows at one place of a record; read from the types themselves when the program is built. */
+/** The values that a type allows in one place of a record. The build reads them from the types themselves. */
 export type Shape =
   | 'text'
   | 'number'

@@ -12,19 +12,19 @@ export interface SyncState {
   lastSyncAt: string | null;
   lastError: string | null;
   lastBatchSize: number;
-  /** Events of this terminal that wait for the backend's word; only the sending side tells it. */
+  /** How many events of this terminal the backend hasn't confirmed yet. Only the state of sending has it. */
   pendingCount?: number;
-  /** Those among them that the backend doesn't take even alone, for their size. */
+  /** How many of them are too large for the backend, even if each is sent alone. */
   tooLargeCount?: number;
 }
 
 export interface PullSyncState extends SyncState {
   lastNewCount: number;
-  /** While the company's history comes in for the first time: how far it is, as the moment of the latest event. */
+  /** Set while the company's history is received for the first time. `until` is the time of the latest event so far. */
   receiving?: { until?: string } | null;
 }
 
-/** The worker on shift, as the window may know of them. */
+/** What the window may know about the worker on shift. */
 export interface SnapshotWorker {
   userId: string;
   name: string;
@@ -41,7 +41,7 @@ export interface CoreSnapshot {
   pullSyncState: PullSyncState;
   /** Raised when stored data changed, for the screens that name no areas. */
   dataVersion: number;
-  /** The same by what changed, for the screens that say what they show. */
+  /** The same for each area, for the screens that name the areas they show. */
   areaVersions: AreaVersions;
   paymentMethods: PaymentMethod[];
   backendUrl: string;

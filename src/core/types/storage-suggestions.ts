@@ -5,7 +5,7 @@ import type { LocationReadModel } from './locations';
 export interface StorageSuggestion {
   productId: string;
   locationId: string;
-  /** Where the latest reception put it, where most of it lies, or the site's usual place. */
+  /** The latest reception put it there, most of its stock is there, or it is the site's usual place. */
   motivo: 'ultima_recepcion' | 'stock' | 'por_defecto';
 }
 
@@ -18,7 +18,7 @@ export interface StorageSuggestionsQuery {
 }
 
 export interface StorageSuggestions {
-  /** The location itself where it stands as a site of its own. */
+  /** The location's own id if it is a site of its own. */
   siteId: string;
   ubicaciones: Pick<LocationReadModel, 'locationId' | 'code' | 'name' | 'type'>[];
   porDefecto?: string;

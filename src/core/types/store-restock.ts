@@ -1,6 +1,6 @@
 import type { Actor, CommandBase } from './actor';
 
-/** How full the shop floor was at one moment: what it is restocked to. */
+/** What was on the shop floor at one moment. The shop floor is refilled to these levels. */
 export interface StoreRestockReferenceReadModel {
   tenantId: string;
   referenceId: string;
@@ -8,7 +8,7 @@ export interface StoreRestockReferenceReadModel {
   locationId: string;
   takenAt: string;
   takenBy: string;
-  /** What took it; "tienda_completa" is a person who saw the shop floor full. */
+  /** Why it was recorded; "tienda_completa": a person saw that the shop floor was full. */
   source: string;
   /** Quantity by product. */
   levels: Record<string, number>;

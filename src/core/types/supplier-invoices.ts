@@ -16,7 +16,7 @@ export interface SupplierInvoiceLine {
   /** Per base unit, net of IGV. */
   unitPrice: number;
   lineTotal: number;
-  /** A fraction; 0 when the IGV is no credit. */
+  /** A fraction; 0 if the business can't recover the IGV. */
   taxRate: number;
   discount?: number;
   freight?: number;
@@ -75,7 +75,7 @@ export interface SupplierInvoiceHead extends Omit<SupplierInvoiceReadModel, 'lin
 /** Whether an invoice agrees with what was received. */
 export interface InvoiceMatchRow {
   invoiceId: string;
-  /** "reviewed": it doesn't, and an administrator accepted that; "pending": nobody has yet. */
+  /** "pending": it doesn't agree; "reviewed": it doesn't, but an administrator accepted that. */
   match: 'no_receipts' | 'matched' | 'pending' | 'reviewed';
   /** How much more is charged than was received; 0 for an invoice without lines. */
   variance: number;

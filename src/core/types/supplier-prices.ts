@@ -1,6 +1,6 @@
 import type { PurchaseReadModel } from './purchases';
 
-/** What one supplier asks for one product, per base unit, as the receptions tell. */
+/** What one supplier charges for one product, per base unit, according to the receptions. */
 export interface SupplierQuote {
   /** Absent for goods received without a named supplier. */
   supplierId?: string;
@@ -9,7 +9,7 @@ export interface SupplierQuote {
   lastUnitCost: number;
   /** With IGV. */
   lastPaidUnitCost: number;
-  /** Whichever of the two the goods cost this business. */
+  /** What the goods really cost this business: without IGV if it gets the IGV back, otherwise with it. */
   lastRealUnitCost: number;
   /** Net, weighted by quantity. */
   avgUnitCost: number;

@@ -6,7 +6,9 @@ export type SupplierReturnResolution = 'repaired' | 'replacement' | 'credit_note
 
 export type SupplierReturnReason = 'warranty' | 'defective' | 'wrong_item' | 'expired' | 'other';
 
-/** The serials that a supplier sent for those of one line, which is named by its position from 0 on. */
+/**
+ * The serial numbers that a supplier sent in exchange for those of one line. `lineIndex` is the line's position from 0.
+ */
 export interface ReplacementSerials {
   lineIndex: number;
   serialNumbers: string[];
@@ -20,7 +22,7 @@ export interface SupplierReturnItem {
   unitCode: string;
   quantity: number;
   baseQuantity: number;
-  /** As the goods left the stock, per base unit; so they come back. */
+  /** The cost of a base unit when the goods left the stock. If they come back, they enter at the same cost. */
   unitCost: number;
   grossUnitCost?: number;
   lotCode?: string;
@@ -51,7 +53,7 @@ export interface SupplierReturnView {
     kind: SupplierReturnResolution;
     creditAmount?: number;
     creditNoteNumber?: string;
-    /** Of a rejected claim. */
+    /** Only for a rejected claim: whether the goods came back. */
     goodsReturned?: boolean;
     replacementSerials?: ReplacementSerials[];
     note?: string;

@@ -58,7 +58,7 @@ export interface BusinessProfile {
   detractionAccount?: string;
 }
 
-/** Whole days that the reorder suggestions reckon with. */
+/** The numbers of days from which the reorder suggestions are calculated. */
 export interface DemandPlanning {
   windowDays: number;
   leadTimeDays: number;
@@ -106,7 +106,7 @@ export interface EmissionPoint {
   fiscalSeries?: FiscalSeries;
 }
 
-/** Every policy of one business. An absent optional field reads as its comment says. */
+/** Every policy of one business. What an absent optional field means is said in its comment. */
 export interface TenantConfig {
   tenantId: string;
   measurementMode: MeasurementMode;
@@ -142,7 +142,7 @@ export interface TenantConfig {
   returnApprovalThreshold: number;
   layawayDays: number;
   priceOverridePolicy: PriceOverridePolicy;
-  /** The free discount, in percent, under "above_pct". */
+  /** With "above_pct": the discount, in percent, that is allowed without a supervisor. */
   priceOverrideMaxDiscountPct: number;
   priceListOverride: PriceListOverridePolicy;
   timeZone: string;

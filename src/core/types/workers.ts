@@ -17,7 +17,9 @@ export interface CashierAdminRow {
   /** Until when today's schedule was extended, and by whom. */
   habilitadoHasta?: string | null;
   habilitadoPor?: string | null;
-  /** The business's only worker, without a PIN: nobody could ever start a shift, so whoever is there may set it. */
+  /**
+   * The business's only worker, who has no PIN yet. Without one nobody could ever start a shift, so anybody may set it.
+   */
   awaitsFirstPin?: true;
 }
 

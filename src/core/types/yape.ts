@@ -19,7 +19,7 @@ export interface YapeStamp {
   pagador?: string;
 }
 
-/** The cashier's confirmation, as it comes with a payment; the stamp takes its place. */
+/** The cashier's confirmation as the window sends it with a payment. A `YapeStamp` is stored in its place. */
 export interface YapeConfirmation {
   yapeVerificado?: boolean;
   yapeAviso?: { avisoId: string; pagador: string };

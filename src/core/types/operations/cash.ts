@@ -15,7 +15,7 @@ import type { PackingTable, Request } from './form';
 
 /** The till: its shifts, the money that moves in them, and what a supervisor looks at. */
 export interface CashOperations {
-  /** This terminal's. */
+  /** The open shift of this terminal. */
   findOpenCashSession(): CashSessionReadModel | null;
   openCashSession(opening: Request<OpenCashSessionCommand>): CashSessionReadModel;
   addCashMovement(movement: Request<AddCashMovementCommand>): void;
@@ -24,7 +24,7 @@ export interface CashOperations {
   /** Latest close first; with an id only that shift, if it is closed. */
   listClosedCashSessions(sessionId?: string): CashSessionReadModel[];
   listOpenCashSessions(): (OpenCashSessionOverview & { terminalName: string })[];
-  /** `terminalNames` by the id of each shift's terminal. */
+  /** `terminalNames` holds the name of each shift's terminal, by the terminal's id. */
   getVentasDelDia(period: { from: string; to: string }): VentasDelDia & { terminalNames: Record<string, string> };
   getControlDeCaja(period?: { from?: string; to?: string } & AskedByScreen): ControlDeCajaReport;
   getEnvasesEnLaCalle(): EnvasesEnLaCalleRow[];

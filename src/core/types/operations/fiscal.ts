@@ -27,7 +27,7 @@ export interface FiscalOperations {
   abrirPortalFiscal(): PortalOpened;
   consultarRucFiscal(ruc: string): RucData | LookupPending | null;
   consultarDniFiscal(dni: string): DniData | LookupPending | null;
-  /** As a data address. */
+  /** As a data URL. */
   logoDelNegocio(): string | null;
   tablasDeDetraccion(): DetraccionTablas | null;
   listarDetracciones(): DetraccionRow[];

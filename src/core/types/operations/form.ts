@@ -4,7 +4,7 @@
  *
  * - `none`: nothing is sent
  * - `given`: the one argument as it is
- * - names: the arguments packed into a record under these names; `...` lays an options record over it
+ * - names: the arguments are packed into a record under these names; `...` adds the fields of an options record
  */
 export type Packing = 'none' | 'given' | readonly string[];
 
@@ -22,14 +22,14 @@ export type PackingTable<Family> = {
   readonly [Name in keyof Family]: Family[Name] extends AnyOperation ? PackingOf<Family[Name]> : never;
 };
 
-/** A family as either side sees it: the same signatures, answered later. */
+/** A family as the window and the host use it: the same signatures, but the answer comes later. */
 export type Asynchronous<Family> = {
   [Name in keyof Family]: Family[Name] extends (...args: infer Args) => infer Answer
     ? (...args: Args) => Promise<Answer>
     : never;
 };
 
-/** What the host adds to a command by itself; the window has no say in it. */
+/** What the host adds to a command. The window can't set these fields. */
 export type AddedByHost = 'actor' | 'terminalId' | 'terminalSeries';
 
 /** A command as the window sends it. */

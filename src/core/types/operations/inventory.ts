@@ -20,7 +20,9 @@ import type { PackingTable, Request } from './form';
 
 /** What is in stock, how it came there and where it went. */
 export interface InventoryOperations {
-  /** By name. Everywhere unless a location is named; of one product also when it is inactive. */
+  /**
+   * Sorted by name. Without a location: everywhere. If one product is asked for, it is listed even if it is inactive.
+   */
   listInventory(locationId?: string, productId?: string): InventoryRow[];
   /** Soonest first, expired goods included. */
   listExpiringLots(): ExpiringLotRow[];

@@ -4,8 +4,9 @@ import type { PackingTable } from './form';
 /** The bell. */
 export interface NotificationsOperations {
   /**
-   * Facts of the last 90 days unless `days` says otherwise; those this worker has read only when asked for. Working out
-   * the alerts takes a large shop a second: `known` answers at once, with those that were worked out last.
+   * Events of the last 90 days unless `days` says otherwise; those that this worker has read only if they are asked
+   * for. In a large shop it takes a second to work out the alerts. With `known` the answer comes at once, with the
+   * alerts that were worked out last.
    */
   getNotifications(options?: { days?: number; includeRead?: boolean; known?: boolean }): Notification[];
 }

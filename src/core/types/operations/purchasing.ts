@@ -51,7 +51,7 @@ export interface PurchasingOperations {
   cancelPurchaseOrder(purchaseOrderId: string, reason: string): PurchaseOrderReadModel;
   closePurchaseOrderShort(purchaseOrderId: string, reason: string): PurchaseOrderReadModel;
 
-  /** All, those that brought some of these products, or so many of the newest. */
+  /** All receptions, those that brought some of these products, or only this many of the newest. */
   listPurchases(filter?: { productIds: string[] } | { latest: number }): PurchaseListRow[];
   listPurchasesDetailed(filter: PurchaseFilter): PurchaseReadModel[];
   recordDirectPurchase(purchase: ReceivingRequest<RecordDirectPurchase>): PurchaseReadModel;
@@ -67,10 +67,10 @@ export interface PurchasingOperations {
   adjustReceiptLineQuantity(correction: Request<AdjustReceiptLineQuantity>): PurchaseReadModel;
   addIncompleteReceiptItem(added: Request<AddIncompleteReceiptItem>): PurchaseReadModel;
 
-  /** All, or so many of the newest. */
+  /** All invoices, or only this many of the newest. */
   listSupplierInvoices(latest?: number): SupplierInvoiceHead[];
   getSupplierInvoice(invoiceId: string): SupplierInvoiceReadModel | null;
-  /** Of live invoices; it takes seconds where there are years of them. */
+  /** For invoices that weren't cancelled. It takes seconds if there are years of them. */
   listInvoiceMatches(): InvoiceMatchRow[];
   listUnbilledReceipts(): PurchaseReadModel[];
   createSupplierInvoice(invoice: Request<CreateSupplierInvoice>): SupplierInvoiceReadModel;

@@ -6,8 +6,8 @@ import type { PackingTable, Request } from './form';
 /** Sales as the lists show them, and what customers bring back of them. */
 export interface ReturnsOperations {
   /**
-   * Newest first: all of the days asked for, else the latest hundred and, however old, all that are open or still have
-   * goods to hand over.
+   * Newest first. With `days` all sales of these days, otherwise the latest hundred and, however old, all that are open
+   * or still have goods to hand over.
    */
   listSales(days?: DaysAsked): SaleListRow[];
   /** The newest two hundred paid ones. */

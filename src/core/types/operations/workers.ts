@@ -8,7 +8,7 @@ import type { PackingTable } from './form';
 export interface WorkersOperations {
   /** Null without a connection to a backend. */
   listCashiers(): CashierAdminRow[] | null;
-  /** Those whom the terminal knows, without asking anybody. */
+  /** The workers that the terminal knows. It answers without asking the backend. */
   listKnownCashiers(): CashierAdminRow[];
   createCashier(worker: CreateCashierRequest): CashierAdminRow;
   setCashierRole(cashierId: string, role: RoleCode): void;
