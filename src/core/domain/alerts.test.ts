@@ -30,7 +30,7 @@ const toReorder = (onHand: number, daysOfCover: number | null, productId = 'p') 
   needsReorder: true,
 });
 
-it('tell what runs out, the most urgent first', () => {
+it('alerts tell what runs out, the most urgent first', () => {
   const reorder = [
     toReorder(9, null, 'unknown'),
     toReorder(3, 4),
@@ -46,7 +46,7 @@ it('tell what runs out, the most urgent first', () => {
   ]);
 });
 
-it('tell which shop floors wait', () => {
+it('alerts tell which shop floors have to be refilled', () => {
   const site = (pending: number, late: number) => ({ siteId: `${pending}`, siteName: 'Centro', pending, late });
   expect(alerts({ storeRestock: [site(1, 0), site(4, 1)] })).toEqual([
     ['danger', 'Reponer tienda: 4 productos', 'Centro · 1 atrasado'],
@@ -54,7 +54,7 @@ it('tell which shop floors wait', () => {
   ]);
 });
 
-it('tell which lots expire, if any of them is left', () => {
+it('alerts tell which lots expire, if any goods of them are left', () => {
   const lot = (expiresAt: string, remainingQuantity: number) => ({
     productId: 'p',
     name: 'Leche',
@@ -69,7 +69,7 @@ it('tell which lots expire, if any of them is left', () => {
   ]);
 });
 
-it('tell which invoices ask for more than came', () => {
+it('alerts tell which invoices charge for more than was received', () => {
   const invoice = {
     invoiceId: 'i',
     status: 'registered',
@@ -101,7 +101,7 @@ it('tell which invoices ask for more than came', () => {
   expect(alerts({ invoices: [itemized], purchases: purchases(9) })).toHaveLength(1);
 });
 
-it('tell supervisors who pays late', () => {
+it('alerts tell supervisors which customers pay late', () => {
   const debt = { customerId: 'c', name: 'Rosa', notDue: 50, b0_30: 0, b31_60: 0, b61_90: 0, b90plus: 0, total: 50 };
   expect(alerts({ aging: [debt] })).toEqual([]);
   const aging = [{ ...debt, b0_30: 10, b90plus: 0.02 }];

@@ -13,7 +13,7 @@ import {
 import { reorderUrgency } from './restock/reorder-urgency';
 import { roundMoney, roundQuantity } from './rounding';
 
-/** What the alerts are read from; a product or place without a name shows its id. */
+/** What the alerts are made from. A product or location without a name is shown by its id. */
 export interface NotificationInputs {
   reorder: readonly {
     productId: string;
@@ -46,9 +46,9 @@ export interface NotificationInputs {
     internalNumber?: string;
     createdAt: string;
   })[];
-  /** Whole receipts: their lines are compared. */
+  /** With their lines, since these are compared. */
   purchases: readonly MatchableReception[];
-  /** Given where invoices are compared with their orders as well. */
+  /** Given if invoices are compared with their purchase orders too. */
   orders?: readonly PurchaseOrderReadModel[];
   tolerancePct?: number;
   toleranceAmount?: number;
@@ -110,7 +110,10 @@ function storeRestockAlerts({ storeRestock = [] }: NotificationInputs, now: stri
 
 type ExpiringLot = NotificationInputs['expiring'][number];
 
-/** What arrived in parts, or came back from customers, is still one lot on its shelf. */
+/**
+ * Adds up the goods of one lot in one location. They may have arrived in several deliveries or been returned by
+ * customers.
+ */
 function lotsOnShelves(expiring: readonly ExpiringLot[]) {
   const lots = new Map<string, ExpiringLot>();
   for (const lot of expiring) {

@@ -1,6 +1,8 @@
 import { compareText } from './text';
 
-/** JSON in which the order of the keys and absent fields make no difference: equal content, equal text. */
+/**
+ * JSON in which neither the order of the keys nor undefined fields make a difference: equal content gives equal text.
+ */
 export function canonicalJson(value: unknown): string {
   if (value === null || typeof value !== 'object') return JSON.stringify(value) ?? 'null';
   if ('toJSON' in value && typeof value.toJSON === 'function') return canonicalJson(value.toJSON());

@@ -1,7 +1,7 @@
 import type { PullSyncState } from '../types/snapshot';
 import { utcToZonedDay } from './calendar';
 
-/** What a new till says until its company's history has come in once: before that it charges nothing. */
+/** The message of a new till that hasn't received its company's whole history yet. Until then it charges nothing. */
 export function awaitedHistory({ receiving, lastError }: Pick<PullSyncState, 'receiving' | 'lastError'>) {
   const { until } = receiving ?? {};
   if (!until && lastError) {

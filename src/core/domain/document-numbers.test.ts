@@ -36,7 +36,7 @@ describe('internal numbers', () => {
 });
 
 describe('emission points', () => {
-  it('keep what was typed of their fiscal series in one form', () => {
+  it('store typed fiscal series in capitals and without blanks', () => {
     expect(buildFiscalSeries('b001 ', ' ', undefined, 'FC01')).toEqual({ boleta: 'B001', ncFactura: 'FC01' });
     expect(buildFiscalSeries('', ' ')).toBeUndefined();
   });
@@ -83,7 +83,7 @@ describe('emission points', () => {
   });
 });
 
-it("leads the customer to the document's page and keeps the issue instant", () => {
+it('a receipt leads the customer to the document’s page and keeps the time of issue', () => {
   const emittedAt = '2026-03-01T15:00:00.000Z';
   const fiscal = { tipo: 'boleta', serie: 'B001', numero: '123', status: 'accepted', emittedAt } as const;
   expect(formatFiscalNumber(fiscal)).toBe('B001-00000123');

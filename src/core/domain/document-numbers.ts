@@ -2,7 +2,7 @@ import type { DocumentNumberKind, FiscalDocument, ReceiptFiscal } from '../types
 import type { EmissionPoint, FiscalSeries } from '../types/tenant-config';
 import { FieldError } from './domain-error';
 
-/** Terminals without an emission point number with this series. */
+/** The series of terminals without an emission point. */
 export const SERIES_UNASSIGNED = '00';
 
 /** The terminal id of the separate web point of sale. */
@@ -25,7 +25,7 @@ const PREFIXES: Record<DocumentNumberKind, string> = {
   landed_cost: 'CD',
 };
 
-/** Two digits; whatever is no positive number counts as unassigned. */
+/** Two digits. Anything but a positive number gives the unassigned series. */
 export function formatSeries(series: string | number | null | undefined) {
   const value = Math.trunc(Number(series || 0));
   return Number.isFinite(value) && value > 0 ? String(value).padStart(2, '0') : SERIES_UNASSIGNED;
@@ -43,15 +43,17 @@ export function seriesFromDocumentNumber(documentNumber: string) {
   return pieces.length >= 3 ? formatSeries(pieces.at(-2)) : SERIES_UNASSIGNED;
 }
 
-/** What people search a document by: its number on paper, and as it is read out, without the zeros. */
+/**
+ * The texts by which people search a document: its number as printed, and without the leading zeros, as people say it.
+ */
 export const fiscalNumberWords = (number: string | undefined) =>
   number ? [number, number.replace(/-0+(?=\d)/, '-')] : [];
 
-/** A document that was refused or voided invoices nothing. */
+/** Whether a document counts. It doesn't if it was refused or voided. */
 export const isInForce = ({ status }: Partial<Pick<FiscalDocument, 'status'>>) =>
   status !== 'voided' && status !== 'rejected';
 
-/** "B001-00000123". Whatever is no plain number stays as the invoicing service wrote it. */
+/** "B001-00000123". A number with anything but digits in it stays as the invoicing service wrote it. */
 export const formatFiscalNumber = ({ serie, numero }: Pick<FiscalDocument, 'serie' | 'numero'>) =>
   `${serie}-${/^\d+$/.test(numero) ? numero.padStart(8, '0') : numero}`;
 
@@ -63,14 +65,14 @@ export const resolveTerminalSeries = (points: readonly EmissionPoint[] | undefin
 
 export const normalizeFiscalSeries = (text: string | null | undefined) => text?.trim().toUpperCase() || undefined;
 
-/** The fiscal series with which a terminal numbers a kind of document, if it does. */
+/** The fiscal series that a terminal uses for a kind of document; undefined if it has none. */
 export const resolveFiscalSeries = (
   points: readonly EmissionPoint[] | undefined,
   terminalId: string,
   key: keyof FiscalSeries,
 ) => normalizeFiscalSeries(pointOf(points, terminalId)?.fiscalSeries?.[key]);
 
-/** The four texts of the settings form; nothing when all are empty. */
+/** Makes the series from the four texts of the settings form; undefined if all of them are empty. */
 export function buildFiscalSeries(
   boleta?: string | null,
   factura?: string | null,
@@ -87,7 +89,7 @@ const FISCAL_SERIES_RULES: readonly {
   key: keyof FiscalSeries;
   name: string;
   example: string;
-  /** The tax authority's code of the document: series are told apart within it. */
+  /** The tax authority's code for the kind of document. Kinds with different codes may use the same series. */
   sunatType: string;
 }[] = [
   { key: 'boleta', name: 'boleta', example: 'B001', sunatType: '03' },
@@ -137,7 +139,7 @@ export function assertEmissionPointsValid(points: readonly EmissionPoint[]) {
   }
 }
 
-/** The customer's page of a document stands beside its PDF. */
+/** The address of the document's page for customers, made from the address of its PDF. */
 const publicPageOf = (pdfUrl: string) => pdfUrl.replace(/\/api\/publico\/([^/]+)\/pdf$/, '/c/$1');
 
 export const fiscalParaElRecibo = (fiscal: FiscalDocument | null | undefined) =>

@@ -1,8 +1,9 @@
 import { canonicalJson } from './canonical-json';
 
 /*
- * Two people may edit one list of a record, such as the prices agreed with wholesalers, at terminals that can't see each
- * other. Its entries are known by a key, and each edit tells which ones it touched.
+ * Two people may edit the same list of a record, such as the prices agreed with wholesalers, at terminals that can't
+ * reach each other. Each entry has a key, and each edit names the keys of the entries that it changed. So neither edit
+ * undoes the other.
  */
 
 type KeyOf<Entry> = (entry: Entry) => string;
@@ -10,7 +11,7 @@ type KeyOf<Entry> = (entry: Entry) => string;
 const byKey = <Entry>(entries: readonly Entry[], keyOf: KeyOf<Entry>) =>
   new Map(entries.map((entry) => [keyOf(entry), entry]));
 
-/** The keys of what an edit added, changed or removed; none where it left the list alone. */
+/** The keys of the entries that an edit added, changed or removed; undefined if it didn't change the list. */
 export function editedEntries<Entry>(before: readonly Entry[], after: readonly Entry[], keyOf: KeyOf<Entry>) {
   if (canonicalJson(before) === canonicalJson(after)) return undefined;
   const [old, edited] = [byKey(before, keyOf), byKey(after, keyOf)];
@@ -18,7 +19,10 @@ export function editedEntries<Entry>(before: readonly Entry[], after: readonly E
   return [...keys].filter((key) => canonicalJson(old.get(key)) !== canonicalJson(edited.get(key)));
 }
 
-/** The list after an edit whose author may not have heard of others: the entries that it left alone stay as they are. */
+/**
+ * The list after an edit from another terminal. Entries that the edit didn't touch stay as they are here, since its
+ * author may not have known their newest state.
+ */
 export function withEditedEntries<Entry>(
   known: readonly Entry[],
   edited: readonly Entry[],

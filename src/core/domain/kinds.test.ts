@@ -26,6 +26,6 @@ it.each([
   [{ items: [{ quantity: '1' }] }, false],
   [{ levels: { arroz: 'mucho' } }, false],
   [[], false],
-])('%j is of the kind of a sale: %s', (value, is) => {
+])('%j fits the shape of a sale: %s', (value, is) => {
   expect(isOfKind(SALE, value)).toBe(is);
 });

@@ -13,10 +13,10 @@ import { hasPermission, roleAtLeast } from './roles';
 import { roundMoney } from './rounding';
 import { compareText } from './text';
 
-/** How far back the feed shows facts, in days. */
+/** For how many days the feed shows what happened. */
 export const NOTIFICATION_HISTORY_DAYS = 90;
 
-/** From here on a shift's difference is serious. */
+/** In soles. A difference of this size at the close of a shift is serious. */
 const SERIOUS_CASH_DIFFERENCE = 20;
 
 const isManager = (actor: Actor) => roleAtLeast(actor, 'supervisor');
@@ -33,7 +33,7 @@ const WHO_SEES: Record<NotificationCategory, (actor: Actor) => boolean> = {
   sale_voided: isManager,
 };
 
-/** Facts of a newer terminal may carry a category that this one doesn't know: they are the supervisors' business. */
+/** A newer terminal may send a category that this one doesn't know. Only supervisors see such notifications. */
 export const canSeeNotification = (actor: Actor, category: NotificationCategory) =>
   (Object.hasOwn(WHO_SEES, category) ? WHO_SEES[category] : isManager)(actor);
 
@@ -85,7 +85,7 @@ export const buildHandedOverVoidedNotification = (
     targetId: sale.saleId,
   });
 
-/** Nothing when no line went below its list price. */
+/** Undefined if no line was sold below its list price. */
 export function buildPriceOverrideNotification(
   tenantId: string,
   sale: NamedSale & Pick<SaleReadModel, 'items'>,
@@ -123,7 +123,7 @@ export const buildQuotationAcceptedNotification = (
     targetId: quotation.quotationId,
   });
 
-/** Nothing when the drawer holds what it should, to the cent. */
+/** Undefined if the money in the drawer is right to the cent. */
 export function buildCashDiscrepancyNotification(
   tenantId: string,
   session: { sessionId: string; terminalId: string; difference: number },
@@ -144,13 +144,13 @@ export function buildCashDiscrepancyNotification(
 
 const URGENCY: Record<NotificationSeverity, number> = { danger: 0, warn: 1, info: 2 };
 
-/** The most serious first, within it the newest. */
+/** The most serious first; among equally serious ones the newest first. */
 export const bySeverityThenTime = (
   one: Pick<Notification, 'severity' | 'timestamp'>,
   other: Pick<Notification, 'severity' | 'timestamp'>,
 ) => URGENCY[one.severity] - URGENCY[other.severity] || compareText(other.timestamp, one.timestamp);
 
-/** The bell's feed: the present alerts, and the stored facts that this user may see and hasn't read. */
+/** The bell's feed: the present alerts, and the stored notifications that this user may see and hasn't read. */
 export function buildNotificationFeed(
   alerts: readonly AlertNotification[],
   records: readonly NotificationRecord[],

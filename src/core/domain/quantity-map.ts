@@ -1,9 +1,9 @@
 import { roundQuantity } from './rounding';
 
-/** Quantities by product, or whatever else they are summed by. */
+/** Quantities by product, or by any other key. */
 export type QuantityMap = Map<string, number>;
 
-/** What lists of goods at their places go by: "product|location". */
+/** The key for the goods of one product in one location: "product|location". */
 export const positionKey = (productId: string, locationId: string) => `${productId}|${locationId}`;
 
 export function positionOf(key: string) {

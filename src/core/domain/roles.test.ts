@@ -24,14 +24,14 @@ describe('what a worker may do', () => {
     ['cashier', 'cashier', 'passes'],
     ['stocker', 'cashier', 'No tienes permiso para esta operación. Se necesita un cajero.'],
     ['supervisor', 'admin', 'No tienes permiso para esta operación. Se necesita un administrador.'],
-    // A role of a newer version: nobody knows what it reaches.
+    // A role of a newer version. This one doesn't know what it may do.
     ['owner', 'stocker', 'No tienes permiso para esta operación. Se necesita un repositor.'],
     ['toString', 'stocker', 'No tienes permiso para esta operación. Se necesita un repositor.'],
   ])('%s where %s is needed: %s', (role, needed, outcome) => {
     expect(refusal(() => requireMinimumRole(actor(role), needed))).toBe(outcome);
   });
 
-  it('grows with single rights, and the refusal names the role', () => {
+  it('includes single rights, and a refusal names the role that is needed', () => {
     const names = 'No tienes permiso para esta operación. Se necesita un cajero.';
     expect(refusal(() => requireSell(actor('stocker', { permissions: ['sell'] })))).toBe('passes');
     expect(refusal(() => requireSell(actor('stocker')))).toBe(names);

@@ -1,4 +1,4 @@
-/** A command on its way from a terminal to whoever processes it. */
+/** A command on its way from a terminal to the program that processes it. */
 export interface SyncCommandEnvelope {
   tenantId: string;
   terminalId: string;

@@ -22,11 +22,11 @@ it.each([
   [800, '  ', undefined, true],
   [800, '40112233', undefined, false],
   [450, '', 400, true],
-])('a sale of %d by document "%s" with threshold %s lacks its buyer: %s', (total, doc, threshold, lacking) => {
+])('a sale of %d with document "%s" and threshold %s lacks its buyer: %s', (total, doc, threshold, lacking) => {
   expect(needsCustomerDoc(total, doc, threshold)).toBe(lacking);
 });
 
-it('costs goods with IGV only where the IGV never comes back', () => {
+it('the IGV is part of the cost only if the business never gets it back', () => {
   expect(
     [undefined, 'general', 'rer', 'rus', 'exonerado'].map((regime) => igvCreditActiveFor(regime as never)),
   ).toEqual([true, true, true, false, false]);

@@ -1,4 +1,7 @@
-/** Without accents: base letters only. Most numbers, codes and many names have none, and lists fold thousands of them. */
+/**
+ * The text without accents. Lists do this for thousands of numbers, codes and names. Most of them have only plain
+ * letters, so that is checked first.
+ */
 export const withoutAccents = (text: string) =>
   /[^\0-\x7f]/.test(text) ? text.normalize('NFD').replace(/[\u0300-\u036f]/g, '') : text;
 
@@ -10,13 +13,13 @@ export const compareText = (one: string, other: string) => (one < other ? -1 : N
 
 type WithText<Field extends string> = { [Key in Field]?: string };
 
-/** Orders records by an instant, a day or an id of theirs; those without come first. */
+/** Sorts records by one of their fields: an instant, a day or an id. Records without it come first. */
 export const oldestFirst =
   <Field extends string>(field: Field) =>
   (one: WithText<Field>, other: WithText<Field>) =>
     compareText(one[field] ?? '', other[field] ?? '');
 
-/** The other way round: those without come last. */
+/** The other way round. Records without the field come last. */
 export const newestFirst =
   <Field extends string>(field: Field) =>
   (one: WithText<Field>, other: WithText<Field>) =>
