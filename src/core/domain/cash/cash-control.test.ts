@@ -38,7 +38,7 @@ const report = (records: Partial<ControlDeCajaRecords>) =>
     ...records,
   });
 
-it('counts sales, and of them what was voided, lowered or left waiting', () => {
+it('counts sales, voided ones, lowered prices and sales left waiting', () => {
   const lowered = [
     aSaleLine('te', { name: 'Té', quantity: 3, unitPrice: 4.5, listUnitPrice: 5 }),
     aSaleLine('pan', { unitPrice: 4.99995, listUnitPrice: 5 }),
@@ -77,7 +77,7 @@ it('counts sales, and of them what was voided, lowered or left waiting', () => {
   ]);
 });
 
-it('counts removals, cash given back and what the counts of the till came to', () => {
+it('counts removed goods, cash given back and the differences at the close of the till', () => {
   const returned = (refunds: SaleReturnReadModel['refunds']) =>
     ({ returnId: 'r', cashierId: 'ana', createdAt: inMarch, refunds }) as SaleReturnReadModel;
   const closed = (difference: number): CashSessionReadModel => ({
@@ -123,13 +123,13 @@ it('counts removals, cash given back and what the counts of the till came to', (
   ]);
 });
 
-it('takes a missing bound as open and one that is no time as empty', () => {
+it('has no limit if a bound is absent, and counts nothing if a bound isn’t a time', () => {
   const sales = [sale('old', { createdAt: before }), sale('new')];
   expect(report({ sales, from: undefined }).filas[0]?.ventas).toBe(2);
   expect(report({ sales, from: 'ayer' }).filas).toEqual([]);
 });
 
-it('flags who does a thing far more often than the others', () => {
+it('marks a cashier who does something far more often than the others', () => {
   const row = (cashierId: string, ventas: number, counter: ControlCounter, n: number) =>
     ({
       ...(report({ sales: [sale('x', { cashierId })] }).filas[0] as ControlDeCajaFila),

@@ -31,10 +31,10 @@ export interface ControlDeCajaRecords extends Period {
   isCash: (methodCode: string) => boolean;
 }
 
-/** What a cashier did, as it counts in their row. */
+/** One thing that a cashier did, and the counter of their row that it raises. */
 type CountedFact = ControlDeCajaHecho & { tipo: ControlCounter };
 
-/** What each cashier took back out of a sale in a period: goods, prices, money. */
+/** What each cashier took out of sales in a period: goods, parts of the price, money. */
 export function buildControlDeCaja(records: ControlDeCajaRecords): ControlDeCajaReport {
   const inPeriod = within(records);
   const rows = new Map<string, ControlDeCajaFila>();
@@ -112,7 +112,7 @@ function saleFacts(sale: SaleReadModel, inPeriod: ReturnType<typeof within>): Co
         detalle: `${name} ×${quantity}: ${listUnitPrice.toFixed(2)} → ${unitPrice.toFixed(2)}`,
       }));
   }
-  // A layaway holds goods too, but somebody has paid for it.
+  // A layaway isn't paid yet either, but its customer has already paid a part.
   if (sale.payments.length > 0 || sale.advances?.length) return [];
   const detalle = `${items.length} producto(s) sin cobrar`;
   return [{ cashierId, tipo: 'enEspera', at: createdAt, monto: totals.total, ref, detalle }];
@@ -166,8 +166,8 @@ const emptyRow = (cashierId: string): ControlDeCajaFila => ({
 });
 
 /**
- * "<cashier>:<counter>" where somebody does a thing at least three times, and at least twice as often per sale as the
- * other cashiers together.
+ * "<cashier>:<counter>" for each cashier who did something at least three times, and at least twice as often per sale
+ * as the other cashiers together.
  */
 export function fueraDeLoComun(filas: readonly ControlDeCajaFila[]): string[] {
   return COUNTERS.flatMap((counter) =>

@@ -100,7 +100,7 @@ it('shows advances apart, each payment once', () => {
   expect(efectivoDelTurno(ledger, 0, (code) => code === 'cash')).toBe(105);
 });
 
-it('lets a return stand for the money it took out, and for nothing else', () => {
+it('leaves out the cash movement of a return, which has its own row, and no other movement', () => {
   const ledger = buildCashSessionLedger(session, {
     movements: [
       cashOut('Devolución NC-01-000001 · venta V-01-000001', 30),

@@ -9,18 +9,21 @@ import { paymentParts } from '../sales/sale-model';
 import { idCorto } from '../settings/operators';
 import { oldestFirst } from '../text';
 
-/** The records from which a session's money follows. */
+/** The records from which the money of a session is calculated. */
 export interface SessionRecords {
   /** With a payment taken in the session. */
   sales?: readonly SaleReadModel[];
   movements?: readonly CashMovement[];
   collections?: readonly CustomerPayment[];
   supplierPayments?: readonly SupplierPaymentReadModel[];
-  /** Made while the session was open, at whatever till. */
+  /** Made at any till while the session was open. */
   returns?: readonly SaleReturnReadModel[];
 }
 
-/** What was counted and signed at a close stays: a sale voided later is void only for the shifts that are still open. */
+/**
+ * Whether a sale counts as voided in a shift. The figures of a closed shift don't change any more, so a sale that is
+ * voided later counts as voided only in shifts that are still open.
+ */
 export const isVoidIn = (
   { closedAt, voidedSaleIds }: Pick<CashSessionReadModel, 'closedAt' | 'voidedSaleIds'>,
   { saleId, status, voided }: Pick<SaleReadModel, 'saleId' | 'status' | 'voided'>,
@@ -53,8 +56,8 @@ function methodsOf(payments: readonly SalePayment[]) {
 }
 
 /**
- * One row for each advance, one for the rest of the sale's payments. Every payment stands in exactly one of them; an
- * advance without a payment of its own would be money counted twice, so it has no row.
+ * One row for each advance, and one for the sale's other payments. Each payment is in exactly one row. An advance for
+ * which no payment is found has no row, or its money would be counted twice.
  */
 function saleRows(
   sale: SaleReadModel,
@@ -96,13 +99,19 @@ function saleRows(
   return rows;
 }
 
-/** Older advances don't say in which session they were taken; while the sale is open their amount tells. */
+/**
+ * Older advances don't say in which session they were taken. While their sale is open, they count if their payment is
+ * found in this session.
+ */
 function advancesOf({ advances = [], status }: SaleReadModel, sessionId: string) {
   const taken = advances.filter((advance) => advance.sessionId === sessionId);
   return taken.length > 0 || status !== 'open' ? taken : advances.filter((advance) => !advance.sessionId);
 }
 
-/** A payment that was partly on credit is larger than its advance, but was made at the same moment. */
+/**
+ * The payment is found by its time, and otherwise by its amount. A payment that was partly on credit is larger than its
+ * advance, but was made at the same moment.
+ */
 const paymentOfAdvance = (advance: SaleAdvance, payments: readonly SalePayment[]) =>
   payments.find(({ at }) => at === advance.at) ??
   payments.find(({ amount }) => Math.abs(amount - advance.amount) < 0.005);
@@ -132,7 +141,7 @@ function supplierPaymentRow(payment: SupplierPaymentReadModel, names: ReadonlyMa
   };
 }
 
-/** How a return is called in the ledger, and how the reason of each of its refunds begins. */
+/** The name of a return in the ledger. The reason of each of its refunds begins with it. */
 export const returnReference = ({ documentNumber }: { documentNumber?: string }) =>
   documentNumber ? `Devolución ${documentNumber}` : 'Devolución';
 

@@ -41,7 +41,7 @@ it.each([
   expect(hasShiftBalance(method(code, change))).toBe(balance);
 });
 
-it('takes container deposits by card and never gives them back so', () => {
+it('takes container deposits by card, but never gives them back by card', () => {
   expect(admiteMovimiento(method('card'), 'in', 'envases')).toBe(true);
   expect(admiteMovimiento(method('card'), 'out', 'envases')).toBe(false);
   expect(admiteMovimiento(method('card'), 'in')).toBe(false);
@@ -70,7 +70,7 @@ const ledger = [
   row('supplier_payment', 15, { methods: [{ code: 'cash', amount: 15 }] }),
 ];
 
-it('says what each method should hold, from the money of this till alone', () => {
+it('says how much money of each method there should be, without the money of other tills', () => {
   const balances = computeShiftBalances(
     [method('cash'), method('wallet_yape')],
     [{ methodCode: 'cash', amount: 100 }],
@@ -111,7 +111,7 @@ describe('a session', () => {
   const identity = { tenantId: 't', sessionId: 's', terminalId: 'till', cashierId: 'ana', openedAt: '' };
   const open = openCashSessionModel(identity, 0);
 
-  it('opens with nothing, but not with less', () => {
+  it('opens with 0.00, but not with less', () => {
     expect(open).toMatchObject({ status: 'open', openedAmount: 0 });
     expect(() => openCashSessionModel(identity, -0.01)).toThrow('El saldo de apertura no puede ser negativo.');
   });

@@ -31,7 +31,8 @@ it('gives every entered type a code of its own', () => {
     ['nandu-1l', 1, true],
     ['envase', 1, true],
   ]);
-  // Two people added it at the same time, and customers already hold some of the one that was saved.
+  // Two people added the same type at the same time. Customers already hold containers of the one that was saved, so
+  // that one keeps its code.
   const added = { label: 'Cerveza', deposit: 1 };
   const types = sanearTiposDeEnvase([added, { ...added, code: 'cerveza' }]);
   expect(types.map(({ code }) => code)).toEqual(['cerveza-2', 'cerveza']);

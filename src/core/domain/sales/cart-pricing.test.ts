@@ -47,7 +47,7 @@ const combo = promotion({
 });
 
 describe('the prices of a whole cart', () => {
-  it('hands later lines only the capped units that earlier ones left', () => {
+  it('gives later lines only the limited units of a promotion that earlier lines left', () => {
     const capped = promotion({ ...onCola, benefit: 'fixed_price', value: 8, maxUnits: 30, unitsUsed: 18 });
     const { lines } = priceCart(terms(capped), [units('cola', 10), sixPacks('cola', 1), units('cola', 1)]);
     // 12 units are left: 10 for the first line, 2 of the six-pack's 6, none for the last.
@@ -56,7 +56,7 @@ describe('the prices of a whole cart', () => {
     expect(lines[2]).toEqual({ basePrice: 10, listUnitPrice: 10, promotion: {} });
   });
 
-  it('judges order promotions by the cart without them and without combos', () => {
+  it('compares the minimum order with the cart without such promotions and without combos', () => {
     const order = promotion({ promotionId: 'order', value: 20, minOrderTotal: 30 });
     const cart = [units('cola', 2), units('chips', 2)];
     expect(priceCart(terms(order, combo), cart)).toMatchObject({ orderTotal: 30, lines: [{ listUnitPrice: 8 }, {}] });
@@ -67,7 +67,7 @@ describe('the prices of a whole cart', () => {
     });
   });
 
-  it('lets a combo replace a line’s own promotion only where it is cheaper', () => {
+  it('lets a combo replace a line’s own promotion only if it is cheaper', () => {
     const { lines } = priceCart(terms(promotion(onCola), combo), [units('cola', 1), units('chips', 1)]);
     // 9.00 + 5.00 for 12.00: 2.00 off, 1.29 and 0.71 by value.
     expect(lines.map(({ listUnitPrice, promotion }) => [listUnitPrice, promotion.promotionDiscount])).toEqual([
@@ -77,7 +77,7 @@ describe('the prices of a whole cart', () => {
     expect(lines[0]?.promotion.promotionId).toBe('combo');
   });
 
-  it('keeps quoted prices, and counts them in the order', () => {
+  it('keeps quoted prices, and counts them in the order’s total', () => {
     const order = promotion({ promotionId: 'order', value: 20, minOrderTotal: 30 });
     const quoted = units('cola', 2, { unitPrice: 9, quotedPrice: 9 });
     const priced = priceCart(terms(order), [quoted, units('chips', 3)]);
@@ -113,7 +113,7 @@ describe('the prices of a whole cart', () => {
     expect(cartTotal([{ ...charged, unitPrice: listUnitPrice, listUnitPrice }], true)).toBe(50);
   });
 
-  it('shows the cart before promotions with IGV where prices lack it', () => {
+  it('adds the IGV to the cart before promotions if prices don’t include it', () => {
     const cart = [{ ...units('cola', 1), taxRate: 0.18 }];
     expect(cartBaseTotal(products, cart, null, true)).toBe(10);
     expect(cartBaseTotal(products, cart, null, false)).toBe(11.8);
@@ -133,7 +133,7 @@ describe('any cart', () => {
     comboPrice: fc.integer({ min: 5, max: 14 }),
   });
 
-  it('costs at the till what the sale records, and never sells more than a cap', () => {
+  it('costs at the till what the sale records, and never sells more units than a promotion allows', () => {
     fc.assert(
       fc.property(fc.array(line, { minLength: 1, maxLength: 6 }), offers, fc.boolean(), (cart, offer, withIgv) => {
         const capped = promotion({ promotionId: 'capped', value: offer.percent, maxUnits: offer.cap });

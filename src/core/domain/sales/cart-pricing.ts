@@ -23,12 +23,12 @@ import { promotionAmount } from './sale-model';
 /** All that decides the prices of one sale beside its lines. */
 export interface SalePriceTerms {
   products: PriceCatalogue;
-  /** Inactive ones included: products stay filed under them. */
+  /** Including inactive ones, since products may still belong to them. */
   categories: ReadonlyMap<string, CategoryReadModel>;
-  /** In the store's order, which settles full ties. */
+  /** In the store's order: if two of them are equally good, the first one applies. */
   promotions: readonly PromotionReadModel[];
   priceList?: PriceListReadModel | null;
-  /** Absent or empty: the till has no place, and promotions tied to places reach it. */
+  /** Absent or empty: the till has no location, and promotions for certain locations apply there too. */
   locationId?: string;
   nowISO: string;
   timeZone?: string;
@@ -37,9 +37,9 @@ export interface SalePriceTerms {
 export interface CartLineToPrice extends LineToPrice {
   quantity: number;
   conversionFactor?: number;
-  /** The price of the quotation that the sale converts; it takes the place of the catalogue's and of promotions. */
+  /** The price of the quotation that the sale converts. It replaces the catalogue's price and any promotion. */
   quotedPrice?: number;
-  /** What the quotation asks for the whole line, where that isn't quantity × price. */
+  /** The quoted amount of the whole line, if that isn't quantity × price. */
   quotedAmount?: number;
 }
 
@@ -53,12 +53,15 @@ export interface PricedCartLine {
     PricedSaleLine,
     'promotionId' | 'promotionDiscount' | 'promotionBasePrice' | 'promotionCoveredQuantity' | 'promotionLineAmount'
   >;
-  /** The promotion's last units end inside this line. */
+  /** Set if the promotion has fewer units left than this line needs. */
   cappedUnits?: CappedUnits;
 }
 
 export interface PricedCart {
-  /** What order promotions compare with their minimum: the cart without them and without combos. */
+  /**
+   * The total that is compared with the minimum order of promotions. It is without the promotions that have a minimum
+   * order, and without combos.
+   */
   orderTotal: number;
   lines: PricedCartLine[];
 }
@@ -77,7 +80,7 @@ const reachOf = (terms: SalePriceTerms) => {
 const livePromotions = ({ promotions, nowISO, timeZone }: SalePriceTerms) =>
   promotions.filter((promotion) => isPromotionLive(promotion, nowISO, timeZone));
 
-/** One line by itself: its price and the promotion it gets, combos aside. */
+/** One line by itself: its price and its promotion, without combos. */
 export const lineOffer = (terms: SalePriceTerms, line: CartLineToPrice, orderTotal?: number) =>
   offerAmong(livePromotions(terms), terms, line, orderTotal);
 
@@ -112,10 +115,12 @@ interface OfferedLine {
   offer: LineOffer;
 }
 
-/** What it comes to before combos, not rounded. */
+/** The line's amount before combos, not rounded. */
 const amountOf = ({ line, offer }: OfferedLine) => offer.lineAmount ?? offer.price * line.quantity;
 
-/** Every line's own offer; units of a capped promotion that one line takes are gone for the next. */
+/**
+ * The offer for every line. If a promotion has a limited number of units, the next line gets only those that are left.
+ */
 function offersAlongCart(
   live: readonly PromotionReadModel[],
   terms: SalePriceTerms,
@@ -135,8 +140,8 @@ function offersAlongCart(
 
 /**
  * What the system itself charges for a whole cart. The till shows these prices and the sale is checked against them, so
- * both call this function: each line's own price and best promotion first, then the combos over all lines. Prices typed
- * by hand stay out of it.
+ * both call this function. Each line first gets its own price and best promotion, then the combos over all lines are
+ * applied. Prices typed by hand don't change the result.
  */
 export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice[]): PricedCart {
   const live = livePromotions(terms);
@@ -151,7 +156,7 @@ export function priceCart(terms: SalePriceTerms, lines: readonly CartLineToPrice
   return { orderTotal, lines: withCombos(live, terms, offered, orderTotal) };
 }
 
-/** What a line comes to that is alone in an order of this total, also in combos of one product: "3 a S/ 9.00". */
+/** The amount of a single line in an order with this total. It includes combos of one product: "3 a S/ 9.00". */
 export function lineAmount(terms: SalePriceTerms, line: CartLineToPrice, orderTotal: number) {
   const live = livePromotions(terms);
   const offer = offerAmong(live, terms, line, orderTotal);
@@ -208,29 +213,29 @@ function withOwnPromotion(
   };
 }
 
-/** A combo takes the place of the line's own promotion where it lowers the price further. */
+/** A combo replaces the line's own promotion if it lowers the price further. */
 function inCombo(own: OfferedLine, { promotionId, discount }: BundleLineDiscount): PricedCartLine | undefined {
   const { basePrice, price } = own.offer;
   const comboPrice = bundleUnitPrice(price, own.line.quantity, discount);
   if (comboPrice >= price) return undefined;
   const promotionDiscount = roundLikePrice(basePrice, basePrice - comboPrice);
-  // A third of S/ 0.50 has no exact price: what was promised is the line's amount.
+  // A third of S/ 0.50 has no exact price, so the line gets the amount that the combo promises.
   const promotionLineAmount = roundMoney(roundMoney(amountOf(own)) - discount);
   const promotion = { promotionId, promotionDiscount, promotionBasePrice: basePrice, promotionLineAmount };
   return { basePrice, listUnitPrice: comboPrice, promotion };
 }
 
-/** A line as it is charged; with its system price and promotion amount where pricing gave them. */
+/** A line as it is charged, with its system price and promotion amount if it has them. */
 export type ChargedLine = Pick<
   PricedSaleLine,
   'quantity' | 'unitPrice' | 'taxRate' | 'listUnitPrice' | 'promotionLineAmount' | 'agreedAmount'
 >;
 
-/** What a line comes to, IGV included: the same cent that the sale will record. */
+/** The amount of a line with IGV, to the cent as the sale will record it. */
 export const lineTotalOf = (line: ChargedLine, pricesIncludeIgv: boolean) =>
   splitLineTax(line.quantity, line.unitPrice, line.taxRate, pricesIncludeIgv, promotionAmount(line)).lineTotal;
 
-/** What the payment dialog asks for. */
+/** The amount that the payment dialog asks for. */
 export const cartTotal = (lines: readonly ChargedLine[], pricesIncludeIgv: boolean) =>
   roundMoney(lines.reduce((sum, line) => sum + lineTotalOf(line, pricesIncludeIgv), 0));
 

@@ -22,7 +22,7 @@ describe('stock that sales hold', () => {
     }
     expect(layawayDueDate(sale('s', laidAway))).toBe(NOW);
     expect(layawayDueDate(sale('s', { ...laidAway, layawayDays: 0 }))).toBeNull();
-    // A barcode scanned into the term.
+    // A barcode was scanned into the field for the term.
     expect(layawayDueDate(sale('s', { ...laidAway, layawayDays: 7_750_182_000_123 }))).toBeNull();
   });
 
@@ -57,13 +57,13 @@ describe('stock that sales hold', () => {
     ]);
   });
 
-  it('is claimed by the first advance, else by the payment, and by the sale’s id where they are equal', () => {
+  it('belongs first to the sale with the earliest advance or payment; at the same time, the lower id decides', () => {
     const payment = (at: string) => [{ methodCode: 'cash', amount: 1, at }];
     const owed = (at: string) => ({ status: 'paid', deliveryStatus: 'pending', payments: payment(at) }) as const;
     const holding = [
       sale('1 May', owed('2026-05-01')),
       sale('2 May', { ...owed('2026-05-20'), advances: [advance('2026-05-02')] }),
-      // Paid off after its term: others had their turn meanwhile.
+      // It was paid off after its term had ended, so its claim begins only with that payment.
       sale('9 May', { ...owed('2026-05-09'), advances: [advance('2026-01-01')] }),
       sale('9 May too', owed('2026-05-09')),
       sale('expired', { advances: [advance('2026-01-01')] }),
@@ -71,14 +71,14 @@ describe('stock that sales hold', () => {
     const ahead = (one?: SaleReadModel) => one && claimsBefore(one, holding, NOW).map(({ saleId }) => saleId);
     const all = ['1 May', '2 May', '9 May', '9 May too'];
     expect(holding.map(ahead)).toEqual([[], all.slice(0, 1), all.slice(0, 2), all.slice(0, 3), all]);
-    // While it is paid, a layaway holds what it held.
+    // While a layaway is being paid off, it keeps the goods that it held.
     expect(ahead(sale('now', { status: 'paid', advances: [advance('2026-05-03')], payments: payment(NOW) }))).toEqual(
       all.slice(0, 2),
     );
     expect(ahead(sale('new', { status: 'paid', payments: payment(NOW) }))).toEqual(all);
   });
 
-  it('never leaves less than nothing', () => {
+  it('never leaves less than 0 for others', () => {
     expect([availableQuantity(5, 8), availableQuantity(5, -2), availableQuantity(5, 2)]).toEqual([0, 5, 3]);
   });
 });

@@ -2,8 +2,8 @@ import type { SaleLine } from '../../types/sales';
 import { roundMoney, roundTo, sumMoney } from '../rounding';
 
 /*
- * What a sold line would have cost without its promotion and without what somebody took off: customers read it on their
- * receipt, the owner as the price of a campaign.
+ * What a sold line would have cost without its promotion, and without what a worker took off the price. Customers see
+ * the difference on their receipt, and owners see what a promotion cost them.
  */
 
 export type DiscountedLine = Pick<
@@ -13,13 +13,13 @@ export type DiscountedLine = Pick<
   Partial<Pick<SaleLine, 'taxRate'>>;
 
 /**
- * What one unit cost before its promotion. Older lines only tell the discount, to the cent, though a combo's unit price
- * has fractions of one: there the price before is the nearest whole cent.
+ * The price of one unit before its promotion. Older lines only have the discount, rounded to the cent, although the
+ * unit price in a combo may have fractions of a cent. For those lines the result is rounded to the cent.
  */
 export function priceBeforePromotion({ unitPrice, promotionDiscount = 0, promotionBasePrice }: DiscountedLine) {
   if (promotionBasePrice !== undefined) return promotionBasePrice;
   const before = unitPrice + promotionDiscount;
-  // Half a cent goes down: the discount was rounded up.
+  // Half a cent is rounded down, because the discount was rounded up.
   return roundMoney(promotionDiscount) === promotionDiscount ? roundMoney(before - 0.00005) : before;
 }
 
@@ -31,7 +31,10 @@ const withIgv = ({ quantity, unitPrice, lineTotal, taxRate = 0 }: DiscountedLine
 export const gotPromotion = (line: DiscountedLine) =>
   Boolean(line.promotionDiscount) && line.unitPrice < priceBeforePromotion(line);
 
-/** The unit price from which a discount came off; a promotion comes before what somebody took off the list price. */
+/**
+ * The unit price before the discount. For a line with a promotion that is the price before the promotion, otherwise the
+ * list price that a worker lowered.
+ */
 function priceBeforeDiscount(line: DiscountedLine, typedPriceIsThePrice: boolean) {
   if (gotPromotion(line)) return priceBeforePromotion(line);
   const { unitPrice, listUnitPrice = 0 } = line;
@@ -55,12 +58,12 @@ export function printedLine(line: DiscountedLine, typedPriceIsThePrice = false) 
   const discount = descuentoDeLinea(line, typedPriceIsThePrice);
   const gross = roundMoney(lineTotal + (discount?.amount ?? 0));
   const price = roundTo(withIgv(line, priceBeforeDiscount(line, typedPriceIsThePrice) ?? line.unitPrice), 4);
-  // A line may have been sold at an amount of its own.
+  // The line may have been sold for an amount that isn't quantity × price.
   const multiplies = !(quantity > 0) || roundMoney(price * quantity) === gross;
   return { gross, unitPrice: multiplies ? price : roundTo(gross / quantity, 4), discount };
 }
 
-/** What the customer saved by the line's promotion, without what somebody took off beyond it. */
+/** What the customer saved by the line's promotion, without what a worker took off in addition. */
 export function promotionSaving(line: DiscountedLine) {
   const { quantity, unitPrice, promotionDiscount, listUnitPrice = unitPrice } = line;
   if (!promotionDiscount) return 0;
@@ -68,5 +71,5 @@ export function promotionSaving(line: DiscountedLine) {
   return unitPrice < listUnitPrice ? Math.min(own, roundMoney(withIgv(line, promotionDiscount) * quantity)) : own;
 }
 
-/** Less than a cent is nothing. */
+/** The saving of each line is rounded to the cent. */
 export const promotionSavings = (lines: readonly DiscountedLine[]) => sumMoney(lines.map(promotionSaving));

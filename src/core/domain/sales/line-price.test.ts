@@ -72,7 +72,7 @@ describe('what a price list may hold', () => {
     [100, 100],
     [-99.5, -99.5],
     [-100, 'El descuento de una lista no puede llegar al 100 %.'],
-    // As it would be stored.
+    // It would be stored as -100.
     [-99.996, 'El descuento de una lista no puede llegar al 100 %.'],
     [100.01, 'El recargo de una lista no puede superar el 100 %.'],
     [Number.NaN, 'El ajuste de la lista debe ser un número.'],

@@ -6,20 +6,22 @@ import { keptUnits } from './line-quantities';
 /** What pricing reads of a product. */
 export type PricedProduct = Pick<ProductReadModel, 'productId' | 'categoryId' | 'presentations' | 'priceTiers'>;
 
-/** The products that a cart may name, by id: a till prices every line at every key. */
+/** The products by id. The till works out the price of every line at every key press, so it must find them quickly. */
 export type PriceCatalogue = ReadonlyMap<string, PricedProduct>;
 
 export interface LineToPrice {
   productId: string;
   unitCode: string;
-  /** The line's own price, for what the catalogue doesn't know. */
+  /** The line's own price, for a product that isn't in the catalogue. */
   unitPrice: number;
 }
 
 export const priceCatalogue = <Product extends PricedProduct>(products: readonly Product[]) =>
   new Map(products.map((product) => [product.productId, product]));
 
-/** The volume price in force: the highest threshold reached. A tier prices its own unit only. */
+/**
+ * The volume price that applies: the one with the highest threshold reached. A volume price is only for its own unit.
+ */
 export function reachedTier(tiers: readonly PriceTier[] = [], unitCode: string, baseQuantity: number) {
   let reached: PriceTier | undefined;
   if (!(baseQuantity > 0)) return reached;

@@ -49,18 +49,18 @@ const plan = (items: SaleLine[], there = stock({ 'a-1': 99 }), site = siteB()) =
     transfer.lineIndexes,
   ]);
 
-it('only what the dispatching site lacks travels; lines of its own goods come first', () => {
+it('only goods that the dispatching site lacks are transferred; lines with its own goods take theirs first', () => {
   const there = stock({ 'a-1': 99, tienda: 7 });
   expect(plan([fromA(6), fromA(4)], there)).toEqual([['a-1', 'tienda', false, [3], [1]]]);
   expect(plan([fromA(6), fromA(5, { originSiteId: undefined })], there)).toEqual([['a-1', 'tienda', false, [4], [0]]]);
 });
 
-it('goods set out from where they lie', () => {
+it('goods are taken from the locations where they are', () => {
   expect(plan([fromA(5), fromA(4)], stock({ 'a-1': 3, 'a-2': 10 }))).toEqual([
     ['a-1', 'tienda', false, [3], [0]],
     ['a-2', 'tienda', false, [2, 4], [0, 1]],
   ]);
-  // Nobody has them: the transfer will say so.
+  // No location has all of them. The transfer will refuse this.
   expect(plan([fromA(5)], stock({ 'a-2': 1 }))).toEqual([
     ['a-1', 'tienda', false, [4], [0]],
     ['a-2', 'tienda', false, [1], [0]],
@@ -71,7 +71,7 @@ it('goods set out from where they lie', () => {
   ]);
 });
 
-it('they arrive on the shop floor, in as many steps as the line, the site or the business says', () => {
+it('goods are sent to the shop floor, in one or two steps as the line, the site or the business says', () => {
   const restock = { enabled: true, fromLocationId: 'tienda', fromLocationIds: ['tienda'], toLocationId: 'b-floor' };
   const site = siteB({ transferMode: 'two_step', restock: { ...restock, outOfStockMinutes: 5, normalMinutes: 15 } });
   expect(plan([fromA(1), fromA(2, { transferTwoStep: false })], undefined, site)).toEqual([

@@ -2,7 +2,7 @@ import type { PricedSaleLine } from '../../types/sales';
 import { promotionAmount } from './sale-model';
 
 interface QuotedPrice extends Pick<PricedSaleLine, 'unitPrice' | 'quantity'> {
-  /** What the whole line was quoted at, where a promotion covered only part of it. */
+  /** The quoted amount of the whole line, if a promotion covered only part of it. */
   amount?: number;
 }
 

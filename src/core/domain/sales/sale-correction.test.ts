@@ -33,12 +33,12 @@ it.each([
   expect(difference).toMatchObject({ quitado, agregado });
 });
 
-it('adds the IGV where prices come without it, as the new sale will', () => {
+it('adds the IGV if prices don’t include it, as the new sale will', () => {
   const cart = [{ ...line, origen: undefined, quantity: 1 }];
   expect(diferenciaDeCorreccion([], cart, false).agregado).toBe(11.8);
 });
 
-it('names the very units that the customer gives up', () => {
+it('names the units that the customer gives back', () => {
   const radios = { ...original, serialNumbers: ['A', 'B'] };
   const { quitar } = diferenciaDeCorreccion([radios], [{ ...line, quantity: 1, serialNumbers: ['a'] }], true);
   expect(quitar).toEqual([{ saleLineIndex: 0, quantity: 1, serialNumbers: ['B'] }]);

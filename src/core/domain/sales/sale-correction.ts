@@ -8,22 +8,22 @@ import { serialKey } from '../stock/serials';
 import { type ChargedLine, cartTotal } from './cart-pricing';
 import { paymentParts } from './sale-model';
 
-/** A line of the corrected sale as far as the customer still has it. */
+/** A line of the corrected sale, with the quantity that the customer still has. */
 export interface OriginalLine
   extends Pick<SaleLine, 'quantity' | 'unitCode' | 'unitPrice' | 'lineTotal' | 'serialNumbers'> {
   saleLineIndex: number;
-  /** As sold. */
+  /** The quantity that was sold. */
   lineQuantity: number;
 }
 
-/** A line of the edited cart; `origen` is the line of the corrected sale that it was. */
+/** A line of the edited cart. `origen` is the index that it had as a line of the corrected sale. */
 type EditedLine = ChargedLine & Pick<SaleLine, 'unitCode' | 'serialNumbers'> & { origen?: number };
 
 interface PaidSale extends Pick<SaleReadModel, 'detraction' | 'creditInstallments'> {
   payments: readonly (PaymentPart & { splits?: PaymentPart[]; sessionId?: string })[];
 }
 
-/** Why a paid sale has to be put right another way; nothing where it can be corrected. */
+/** Why a paid sale can't be corrected, and what to do instead; undefined if it can be corrected. */
 export function correctionRefusal(
   { detraction, creditInstallments, payments }: PaidSale,
   methods: readonly PaymentMethod[],
@@ -41,12 +41,12 @@ export function correctionRefusal(
   }
 }
 
-/** Below it two prices are the same. */
+/** Prices that differ by less than this are the same. */
 const SAME_PRICE = 0.00005;
 
 /**
- * What the customer gets for the goods taken off a sale: to the cent what their return will credit. `returned` is what
- * came back of each line before.
+ * The customer's credit for goods that are taken off a sale, to the cent the same as that of their return. `returned`
+ * says how much of each line had come back before.
  */
 export function creditoDeLoQuitado(
   { items }: Pick<SaleReadModel, 'items'>,
@@ -65,8 +65,8 @@ export function creditoDeLoQuitado(
 }
 
 /**
- * What the edited cart takes off a paid sale and what it adds. A line whose price or unit changed is taken off and
- * sold anew.
+ * What the edited cart takes off a paid sale and what it adds. If the price or the unit of a line changed, the line is
+ * taken off and sold again.
  */
 export function diferenciaDeCorreccion<Line extends EditedLine>(
   originales: readonly OriginalLine[],
@@ -75,7 +75,7 @@ export function diferenciaDeCorreccion<Line extends EditedLine>(
 ) {
   const quitar: CorregirVentaCommand['quitar'] = [];
   const agregar: Omit<Line, 'origen'>[] = [];
-  /** Where in the cart each added line stands. */
+  /** The place of each added line in the cart. */
   const lugares: number[] = [];
   let quitado = 0;
   const sellAnew = (place: number, { origen, ...line }: Line) => {
@@ -94,7 +94,7 @@ export function diferenciaDeCorreccion<Line extends EditedLine>(
     if (kept < quantity) {
       const removed = roundQuantity(quantity - kept);
       const before = roundQuantity(lineQuantity - quantity);
-      // The very units that the customer gives up, where the cart names those that stay.
+      // The units that the customer gives back, if the cart names those that they keep.
       const gone = without(original.serialNumbers, serialsOf(same));
       quitar.push({ saleLineIndex, quantity: removed, ...(gone.length === removed && { serialNumbers: gone }) });
       quitado = roundMoney(quitado + creditOf({ quantity: lineQuantity, lineTotal }, removed, before));

@@ -119,14 +119,14 @@ describe('a payment', () => {
     expect(charge(saleOf([line({ unitPrice: 50 })]), payment).status).toBe('paid');
   });
 
-  it('finds no voided sale', () => {
+  it('of a voided sale is refused, and so is a second void', () => {
     const voided = voidSaleModel(saleOf([line()]));
     expect(() => charge(voided, pay(100))).toThrow('No se cobra una venta anulada.');
     expect(() => voidSaleModel(voided)).toThrow('Esa venta ya está anulada.');
   });
 });
 
-it('finds the sales that hold goods, of a customer, and sold before the goods came', () => {
+it('finds the sales that hold goods, those of a customer, and those sold without stock', () => {
   const sale = saleOf([line()]);
   const paid: SaleReadModel = { ...sale, status: 'paid' };
   const advance = { advanceId: 'a', documentNumber: 'AD-01-000001', amount: 10, at: '', by: '' };

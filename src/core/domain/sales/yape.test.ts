@@ -39,7 +39,7 @@ describe("a site's Yape number", () => {
     expect(first).toEqual(before);
   });
 
-  it('reads in three blocks', () => {
+  it('is shown in three blocks', () => {
     expect(formatoNumeroYape('987654321')).toBe('987 654 321');
   });
 });
@@ -50,7 +50,7 @@ describe('a Yape payment', () => {
   const stamp = (payment: Parameters<typeof sellarPagoYape>[0], current: typeof account | undefined = account) =>
     sellarPagoYape(payment, current, yape, 'ana', T2);
 
-  it('is stamped part by part once someone saw it arrive', () => {
+  it('gets a stamp on each Yape part once somebody has seen the money arrive', () => {
     const split = stamp({
       methodCode: 'mixed',
       amount: 50,

@@ -58,15 +58,16 @@ export const esMetodoYape = ({ code, label }: Pick<PaymentMethod, 'code' | 'labe
 
 type StampedPart = Pick<PaymentPart, 'methodCode' | 'amount' | 'reference' | 'yape'>;
 
-/** A payment as the window may state it: of the record's own marks only the Yape stamp, made here. */
+/** A payment with only those fields that the window may set, and the Yape stamp, which is made here. */
 export interface StampedPayment extends StampedPart {
   splits?: StampedPart[];
   storeCreditVoucher?: string;
 }
 
 /**
- * Puts the shop's account and the worker who saw the money arrive on every Yape part of a payment, in place of the
- * window's confirmation. Without an account there is nothing to confirm against: the confirmations just go.
+ * Puts a stamp on every Yape part of a payment: the shop's account, and the worker who saw the money arrive. It
+ * replaces the window's confirmation. Without an account there is nothing to confirm, so the confirmation is only
+ * removed.
  */
 export function sellarPagoYape(
   payment: PaymentInput,
@@ -120,7 +121,7 @@ export function avisosQueCalzan(
 const NOTICE_TEXT =
   /^(?:Yape!\s+)?(.+?)\s+te\s+envi[oó]\s+un\s+pago\s+por\s+S\/\s*((?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d{1,2})?)\.?(?=\s|$)/;
 
-/** Payer and amount from the text of a phone's notification; nothing when it says something else. */
+/** Payer and amount from the text of a phone's notification; undefined if it says something else. */
 export function leerAvisoYape(text: string) {
   const [, name, amount] = NOTICE_TEXT.exec(text.trim()) ?? [];
   const monto = roundMoney(Number(amount?.replace(/,/g, '')));
