@@ -62,7 +62,7 @@ it('several advances add up to the sale’s IGV too, to the cent', () => {
   expect(neto).toEqual({ cantidad: 3, base: 84.75, igv: 15.25, total: 100 });
 });
 
-it('a reversed sale cancels out; credit notes lower the net; the rest is told apart', () => {
+it('a reversed sale adds up to 0, credit notes lower the net, and sales without a document are listed apart', () => {
   const ncReversion = { serie: 'FC01', numero: '1', status: 'accepted' } as const;
   const voided = { reason: '', by: '', at: '2026-01-07T00:00:00.000Z' };
   const sales = [
@@ -104,7 +104,7 @@ it('a document belongs to the day and the place of its issue', () => {
   expect(within('2026-02-01', '2026-03-01', 'tienda')).toEqual(['late']);
 });
 
-it('of more documents than a window lists, the newest are listed and all are counted', () => {
+it('if there are too many documents for the window, only the newest are listed, but all are counted', () => {
   const days = ['05', '09', '07', '08', '06'];
   const sales = days.map((day) => sale(day, { fiscal: document(day, `2026-01-${day}`) }));
   const report = reportOf(sales, [], {}, 2);

@@ -43,7 +43,7 @@ function report(records: Partial<ProfitRecords>, options: ProfitabilityOptions =
 }
 
 describe('profit', () => {
-  it('is revenue less cost and what was found out later, by product', () => {
+  it('is revenue less cost, and less costs that became known later, by product', () => {
     const sales = [
       sold('a', '2026-01-02', [line('pan', 100, 60), line('leche', 50, 10)]),
       sold('b', '2026-01-03', [line('pan', 100, 70)]),
@@ -72,7 +72,7 @@ describe('profit', () => {
     });
   });
 
-  it('is no gain where more came back than was sold', () => {
+  it('isn’t shown as a gain if more was returned than sold', () => {
     const items = [aReturnedLine('pan', { lineSubtotal: 10, lineTotal: 11.8, restockUnitCost: 4 })];
     const returns = [aSaleReturn('r', { items })];
     expect(report({ returns }).rows).toMatchObject([{ revenue: -10, margin: -6, marginPct: 0 }]);
@@ -89,7 +89,7 @@ describe('profit', () => {
     expect(rows).toMatchObject([{ revenue: 11.8 + 10 - 5.9, margin: 0.9 }]);
   });
 
-  it('is told of each service by its name', () => {
+  it('is separate for each service, by its name', () => {
     const service = (name: string) => line(SERVICE_LINE_PRODUCT_ID, 10, 0, { name, kind: 'service' });
     const sales = [sold('a', '2026-01-02', [service('Flete'), service('Armado'), service('Flete')])];
     expect(report({ sales }).rows.map(({ name, revenue }) => [name, revenue])).toEqual([
@@ -98,7 +98,7 @@ describe('profit', () => {
     ]);
   });
 
-  it('lacks its cash side where some goods don’t know what was paid', () => {
+  it('has no cash margin if it isn’t known what was paid for some of the goods', () => {
     const sales = [sold('a', '2026-01-02', [line('pan', 100, 60), line('pan', 1, 1, { lineCostGross: undefined })])];
     const { rows, summary } = report({ sales });
     expect([rows[0]?.costGross, rows[0]?.cashMargin, summary.costGross, summary.cashMargin]).toEqual(
@@ -106,7 +106,7 @@ describe('profit', () => {
     );
   });
 
-  it('knows its cash side though a service was sold and taken back: it cost nothing', () => {
+  it('has a cash margin also with a service that was sold and returned, because services cost nothing', () => {
     const service = { productId: SERVICE_LINE_PRODUCT_ID, name: 'Armado', kind: 'service' } as const;
     const armado = aSaleLine(SERVICE_LINE_PRODUCT_ID, { ...service, lineSubtotal: 20, lineTotal: 23.6 });
     const sales = [sold('a', '2026-01-02', [line('pan', 100, 60), armado])];
@@ -120,7 +120,7 @@ describe('profit', () => {
     expect(report({ sales, returns }).summary).toMatchObject({ costGross: 70.8, cashMargin: 59 });
   });
 
-  it('goes with goods that come back, though their sale is older; damaged ones stay a cost', () => {
+  it('is corrected by returned goods, even if their sale is older; damaged goods stay a cost', () => {
     const sales = [
       sold('old', '2025-12-30', [line('pan', 100, 60, { quantity: 10, baseQuantity: 10 })]),
       sold('new', '2026-01-02', [line('pan', 50, 30, { quantity: 5, baseQuantity: 5 })]),
@@ -143,12 +143,12 @@ describe('a period', () => {
     sold('next', '2026-01-31', [line('pan', 1000, 0)]),
   ];
 
-  it('ends before its last instant and is compared with one as long', () => {
+  it('ends just before its end date and is compared with the period of the same length before it', () => {
     const { summary } = report({ sales }, month);
     expect([summary.revenue, summary.prev?.revenue, summary.revenueDeltaPct]).toEqual([100, 80, 25]);
   });
 
-  it('is compared with the one asked for; nothing sold then gives no percentage', () => {
+  it('is compared with a given period; if nothing was sold then, there is no percentage', () => {
     const quiet = { prevFrom: '2020-01-01T00:00:00.000Z', prevTo: '2020-02-01T00:00:00.000Z' };
     expect(report({ sales }, { ...month, ...quiet }).summary).toMatchObject({
       prev: { revenue: 0 },

@@ -11,7 +11,7 @@ it('groups what came back by product and by reason, the damaged first', () => {
       refunds: [{ methodCode: 'cash', amount: 5 }],
       restockingFee: 1,
     }),
-    // An older record: one refund, and what it doesn't hand out was kept.
+    // An older record with a single refund. The shop kept the rest of the credit.
     aSaleReturn('damaged', {
       items: [
         aReturnedLine('pan', { restocked: false, reasonCode: 'damaged', restockUnitCost: 1.5, baseQuantity: 12 }),

@@ -23,7 +23,7 @@ function addLine(sums: Sums, line: SaleReturnLine) {
   sums.damagedCost = roundQuantity(sums.damagedCost + damagedCostOf(line));
 }
 
-/** What the shop kept of a return's credit; older returns don't say it, but what wasn't handed out was kept. */
+/** What the shop kept of a return's credit. Older returns don't store it: for them it is what wasn't paid out. */
 function feeOf(made: SaleReturnReadModel) {
   if (made.restockingFee !== undefined) return made.restockingFee;
   const refunds = refundsOf(made);

@@ -40,7 +40,7 @@ describe('reorder suggestions', () => {
       NOW,
     );
 
-  it('levels can be proposed from what sold', () => {
+  it('levels can be proposed from past sales', () => {
     const sold = [{ productId: 'leche', locationId: 'tienda', quantity: 36 }];
     expect(computeReorderPointSuggestions(sold, DEFAULT_DEMAND_PLANNING)).toEqual([
       {
@@ -55,7 +55,7 @@ describe('reorder suggestions', () => {
     ]);
   });
 
-  it('levels come from the rule, else from what sells', () => {
+  it('levels come from the rule or, without one, from sales', () => {
     expect(suggest([], 45, 20)).toMatchObject([
       { source: 'auto', minStock: 5, reorderPoint: 15, targetStock: 36, needsReorder: false, daysOfCover: 13.33 },
     ]);
@@ -65,8 +65,8 @@ describe('reorder suggestions', () => {
     expect(suggest([], 0, 20)).toEqual([]);
   });
 
-  it('what will expire unsold is no stock', () => {
-    // One and a half a day until the end of the 17th: 12 of 20 sell.
+  it('goods that will expire before they are sold don’t count as stock', () => {
+    // 1.5 are sold a day until the end of the 17th, in 7.5 days: 11.25 of the 20.
     const lots = new Map([['leche|tienda', [{ remainingQuantity: 20, expiresAt: '2026-03-17', unitCost: 2 }]]]);
     const [row] = suggest([rule({})], 45, 20, lots);
     expect(row).toMatchObject({ onHand: 20, needsReorder: true, nextExpiry: '2026-03-17' });
@@ -74,7 +74,7 @@ describe('reorder suggestions', () => {
     expect(row?.suggestedQty).toBeCloseTo(36 - 11.25);
   });
 
-  it('the greatest need draws first on what others can spare', () => {
+  it('the location with the greatest need gets first what others can spare', () => {
     const needs = (locationId: string, targetStock: number) => rule({ locationId, reorderPoint: 0, targetStock });
     const suggestions = suggest([needs('a', 5), needs('b', 15)], 0, 0);
     const stock = new Map([

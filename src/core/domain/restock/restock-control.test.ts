@@ -55,12 +55,12 @@ it('counts the opening time without a product and what it would have sold', () =
   expect(report.agotadosConStockAhora).toBe(0);
 });
 
-it('keeps apart what the warehouses lacked too', () => {
+it('counts separately what the warehouses lacked too', () => {
   const { faltantes } = computeRestockControl(day({ almacenHoy: new Map(), movAlmacen: [] }));
   expect(faltantes).toMatchObject([{ minConStock: 0, minSinStock: 30, veces: 0, ventaPerdidaSinStock: 1 }]);
 });
 
-it('tells restocks in time from late ones, by worker', () => {
+it('counts restocks in time and late ones for each worker', () => {
   const claim = { closedAt: at('10:30'), status: 'done' as const };
   const report = computeRestockControl(
     day({
@@ -74,7 +74,7 @@ it('tells restocks in time from late ones, by worker', () => {
         { at: at('12:00'), kind: 'unmarked', conLoLlevo: false, unidades: 2 },
         { at: at('21:30'), kind: 'marked', conLoLlevo: false, unidades: 7 },
       ],
-      // Due from the last unit on, so that ana came six minutes after the need.
+      // Leche has to be refilled only when one unit or less is left. That was at 10:00, six minutes before Ana took it.
       puntoDeReposicion: new Map([['leche', 1]]),
     }),
   );
@@ -88,7 +88,7 @@ it('tells restocks in time from late ones, by worker', () => {
   ]);
 });
 
-it('holds a closed shift to what it left undone; an open one counts up to now', () => {
+it('counts what a closed shift left undone; an open shift counts up to now', () => {
   const report = computeRestockControl(
     day({
       ahora: at('13:00'),

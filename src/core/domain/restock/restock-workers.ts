@@ -9,7 +9,7 @@ interface Worker {
   row: RestockControlWorkerRow;
   /** Days on which they said "Lo llevo". */
   days: Set<string>;
-  /** Minutes until they took each product, and until it lay on the shelf. */
+  /** Minutes until they took each product, and until it was on the shelf. */
   starting: number[];
   finishing: number[];
 }
@@ -20,7 +20,7 @@ export class RestockWorkers {
 
   constructor(private readonly limits: RestockMinutes) {}
 
-  /** `changes` and `level` tell how the product stood on the shelf when it was claimed. */
+  /** `changes` and `level` are those of the product on the shelf when the worker said "Lo llevo". */
   countClaim(
     { claimedBy, claimedAt, closedAt, status, quantity }: RestockControlInput['claims'][number],
     day: string,
@@ -47,7 +47,10 @@ export class RestockWorkers {
     if (waited > this.limits.normalMinutes || emptyFor > this.limits.outOfStockMinutes) row.atrasadas += 1;
   }
 
-  /** A sale had to fetch its goods by itself: it counts for all who were restocking that day. */
+  /**
+   * A sale had to take its goods from the warehouse, because nobody had refilled the shelf. It counts for everybody who
+   * restocked on that day.
+   */
   countUnmarked(day: string) {
     for (const { row, days } of this.workers.values()) if (days.has(day)) row.sinMarcar += 1;
   }

@@ -71,14 +71,14 @@ describe('what a shop floor needs', () => {
     expect(needs(10, [], declared(10))).toBeUndefined();
   });
 
-  it('or once the reorder point is reached; one that is no less than the capacity counts as none', () => {
+  it('is refilled once its reorder point is reached; one that isn’t below the capacity is ignored', () => {
     const sales = [change('11:30', -4), change('11:40', -2), change('11:50', -1)];
     expect(needs(5, sales, declared(10, 4))).toBeUndefined();
     expect(needs(3, sales, declared(10, 4))).toMatchObject({ toRestock: 7, openSince: at('11:40'), late: true });
     expect(needs(9, sales, declared(10, 10))).toMatchObject({ toRestock: 1 });
   });
 
-  it('without a capacity gets back what it sold and nobody has brought since', () => {
+  it('is refilled with what was sold and not brought since, if its capacity isn’t known', () => {
     const changes = [
       change('09:00', -6),
       change('10:00', 4, 'entrada'),
@@ -103,7 +103,7 @@ describe('what a shop floor needs', () => {
     expect(needs(3, sales, declared(10), 2)?.urgency).toBe('normal');
   });
 
-  it('a declared capacity stands above the one seen', () => {
+  it('a declared capacity is used rather than the one that was seen', () => {
     const reference = {
       tenantId: 't',
       referenceId: 'r',

@@ -39,7 +39,7 @@ export function emparejarJornadas(events: readonly Pick<DomainEvent, 'type' | 'p
 
 const minutesOf = (hora: string) => Number(hora.slice(0, 2)) * 60 + Number(hora.slice(3));
 
-/** How late a clock-in was for the shift it belongs to; nothing when the worker had none. */
+/** How late a clock-in was for the shift it belongs to; undefined if the worker had no shift. */
 export function puntualidad({
   horario,
   clockInAt,

@@ -29,7 +29,7 @@ describe('policy changes', () => {
     [{ demandPlanning: { windowDays: 999_999_999 } }],
     [{ demandPlanning: { coverDays: 3651 } }],
     [{ creditTermDays: 3651 }],
-  ])('refuses what no screen could reckon with: %j', (changes) => {
+  ])('refuses values with which screens couldn’t calculate: %j', (changes) => {
     expect(() => apply(changes)).toThrow('Valor inválido para');
   });
 
@@ -91,7 +91,7 @@ describe('the version of a configuration', () => {
     ['2026-01-02T00:00:00.000Z', '2026-01-01T00:00:00.000Z', '2026-01-02T00:00:00.000Z'],
     ['2026-01-02T00:00:00.000Z', '2026-01-02T00:00:00.000Z', '2026-01-02T00:00:00.001Z'],
     ['2020-01-01T00:00:00.000Z', '2026-01-02T00:00:00.999Z', '2026-01-02T00:00:01.000Z'],
-  ])('made at %s over %s is %s', (deviceTs, version, expected) => {
+  ])('for a change made at %s after version %s is %s', (deviceTs, version, expected) => {
     expect(despuesDe(deviceTs, version)).toBe(expected);
   });
 });

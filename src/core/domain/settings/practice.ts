@@ -19,13 +19,13 @@ export const workspaceDisplayName = (name: string, workspace: Workspace) =>
 export const nombreAlmacenPractica = (name?: string | null) =>
   name?.trim() ? `${name.trim()} (práctica)` : 'Almacén de práctica';
 
-/** What one unit sells for; the first presentation's price when none is the unit. */
+/** The price of one unit; the first presentation's price if none is a single unit. */
 export function precioDe({ presentations }: Pick<ProductReadModel, 'presentations'>) {
   const unit = presentations.find(({ conversionFactor }) => conversionFactor === 1) ?? presentations.at(0);
   return unit?.salePrice ?? 0;
 }
 
-/** The products to practise with: those the shop really has first. */
+/** The products to practise with. Those that the shop has in stock come first. */
 export function elegirProductosParaPracticar<
   Product extends Pick<ProductReadModel, 'productId' | 'active' | 'presentations'>,
 >(products: readonly Product[], hasStock: (productId: string) => boolean, max = MAX_PRODUCTOS) {

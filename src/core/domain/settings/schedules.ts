@@ -19,10 +19,10 @@ export const NOMBRE_DIA: Readonly<Record<DiaSemana, string>> = {
 
 export const DIAS_SEMANA: readonly DiaSemana[] = [1, 2, 3, 4, 5, 6, 7];
 
-/** Supervisors and administrators keep no hours. */
+/** Supervisors and administrators have no schedule. */
 export const rolConHorario = (role: RoleCode | string) => role === 'stocker' || role === 'cashier';
 
-/** "08:00" reads "8:00". */
+/** "08:00" becomes "8:00". */
 export const horaLegible = (hora: string) => hora.replace(/^0(?=\d)/, '');
 
 /** "8:00 a 17:30". */
@@ -49,7 +49,7 @@ function normalizarTurno(dia: DiaSemana, value: unknown): Turno {
   return { desde, hasta };
 }
 
-/** A schedule as it is stored; refuses in words for the person who typed it. */
+/** A schedule as it is stored. The errors are meant for the person who typed it. */
 export function normalizarHorario(value: unknown): Horario {
   if (value === undefined || value === null) return {};
   if (typeof value !== 'object' || Array.isArray(value)) throw new Error('El horario no tiene el formato esperado.');

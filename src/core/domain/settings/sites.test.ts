@@ -44,7 +44,7 @@ describe('the restock of a shop floor', () => {
     expect(() => validateRestockConfig({ ...restock, ...fault })).toThrow(message);
   });
 
-  it('takes its shop floor out of the purchasing rules while it is on', () => {
+  it('removes its shop floor from the purchasing rules while it is switched on', () => {
     const rules = [{ locationId: 'tienda' }, { locationId: 'a' }];
     const refilled = updateSiteModel(site, { restock, nowISO: later });
     const off = updateSiteModel(site, { restock: { ...restock, enabled: false }, nowISO: later });

@@ -53,7 +53,9 @@ export function buildDefaultTenantConfig(tenantId: string): TenantConfig {
   };
 }
 
-/** A change is newer than what it changes, even on a terminal whose clock is behind. */
+/**
+ * The version of a changed configuration. It is higher than the stored one, even on a terminal whose clock is behind.
+ */
 export function despuesDe(deviceTs: string, storedVersion: string | null | undefined) {
   if (!storedVersion || deviceTs > storedVersion) return deviceTs;
   return new Date(Date.parse(storedVersion) + 1).toISOString();

@@ -2,7 +2,7 @@ import type { BusinessProfile } from '../../types/tenant-config';
 import { withoutAccents } from '../text';
 import { UBIGEO_TABLE } from './ubigeo-data';
 
-/** A district: two digits of its code for the department, two for the province in it, two for itself. */
+/** A district. Its code has two digits for the department, two for the province and two for the district itself. */
 export interface UbigeoRow {
   codigo: string;
   departamento: string;

@@ -1,4 +1,4 @@
-/** Districts of Peru, one a line: six-digit code, department, province and district as the published list writes them. */
+/** Districts of Peru, one a line: six-digit code, department, province and district as in the published list. */
 export const UBIGEO_TABLE = `010101|AMAZONAS|CHACHAPOYAS|CHACHAPOYAS
 010102|AMAZONAS|CHACHAPOYAS|ASUNCION
 010103|AMAZONAS|CHACHAPOYAS|BALSAS
