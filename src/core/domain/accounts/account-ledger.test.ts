@@ -3,7 +3,7 @@ import type { CustomerStatement, StoreCreditMovement } from '../../types/custome
 import type { SupplierStatement } from '../../types/payables';
 import { libroDelCliente, libroDelProveedor } from './account-ledger';
 
-it('a customer’s store credit informs between sale and collection of one instant', () => {
+it('store credit is listed between a sale and a collection of the same instant, and changes no balance', () => {
   const at = '2026-03-01T15:00:00.000Z';
   const statement = {
     charges: [{ saleId: 's', date: at, amount: 50 }],
@@ -21,7 +21,7 @@ it('a customer’s store credit informs between sale and collection of one insta
   ]);
 });
 
-it('a payment after seven in the evening stands before the next day’s invoice', () => {
+it('a payment after seven in the evening comes before the next day’s invoice', () => {
   const statement = {
     charges: [
       { invoiceId: 'i', date: '2026-03-02', amount: 100 },

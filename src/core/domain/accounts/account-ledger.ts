@@ -5,7 +5,10 @@ import { roundMoney, sumMoney } from '../rounding';
 import { compareText } from '../text';
 import { detractionDeposits } from './supplier-debt';
 
-/** An entry of an account: `cargo` raises what is owed, `abono` lowers it, one with neither informs. */
+/**
+ * An entry of an account. `cargo` raises what is owed, `abono` lowers it. An entry with neither is only for
+ * information.
+ */
 export interface MovimientoLibro<Ref = unknown> {
   at: string;
   /** Within one day, lower numbers come first. */

@@ -86,7 +86,7 @@ const settlement = (date: string, amount: number): InterSiteSettlement => ({
   status: 'active',
 });
 
-it('balances run over all time, the rest counts in its period', () => {
+it('balances are over all time, the other figures only over the period', () => {
   const [pair] = cuentaEntreLocales({
     traslados: valued(['transfer_out', 'almacen', 10, 2.5], ['transfer_in', 'sur', 10, 2.5]),
     compensaciones: [settlement('2026-01-31', 5), settlement('2026-02-01', 4)],
@@ -97,7 +97,7 @@ it('balances run over all time, the rest counts in its period', () => {
   expect(pair?.bHaciaA.recibido).toBe(0);
 });
 
-it('each site stands against all others, who is owed most first', () => {
+it('each site has its sums with all the others; the site that is owed most comes first', () => {
   const pair = (sitioA: string, sitioB: string, saldo: number) =>
     ({ sitioA, sitioB, nombreA: sitioA, nombreB: sitioB, saldo }) as InterSitePairRow;
   const positions = posicionPorLocal([pair('A', 'B', 30), pair('A', 'C', -10)]);

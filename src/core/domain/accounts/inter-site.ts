@@ -15,8 +15,8 @@ import { quantityOf } from '../stock/transfers';
 import { compareText, newestFirst } from '../text';
 
 /*
- * The sites of one business are run as separate shops: who gets goods from another site owes it their cost. What is
- * lost on the way is the sender's, and what still travels counts once it has arrived.
+ * The sites of one business are run as separate shops. A site that gets goods from another one owes it their cost.
+ * Goods lost on the way are the sender's loss. Goods still on the way count once they have arrived.
  */
 
 export const SETTLEMENT_METHOD_LABEL: Readonly<Record<InterSiteSettlementMethod, string>> = {
@@ -38,7 +38,7 @@ const latest = (movements: readonly StockMovementReadModel[]) =>
     .sort()
     .at(-1) ?? '';
 
-/** The transfers between different sites, in money at cost, the newest first. */
+/** The transfers between different sites, valued at cost, the newest first. */
 export function trasladosEntreLocales({
   ubicaciones,
   movimientos,
@@ -106,7 +106,9 @@ const roundFlow = ({ recibido, merma, enCamino }: InterSiteFlow): InterSiteFlow 
   enCamino: roundMoney(enCamino),
 });
 
-/** What each pair of sites owes: balances of all time, the other figures of the period. */
+/**
+ * What the two sites of each pair owe each other. Balances are over all time, the other figures only over the period.
+ */
 export function cuentaEntreLocales({
   traslados,
   compensaciones = [],
@@ -176,7 +178,7 @@ export function cuentaEntreLocales({
     .sort((one, other) => byName(one.nombreA, other.nombreA) || byName(one.nombreB, other.nombreB));
 }
 
-/** Each site against all the others, who is owed most first. */
+/** What each site owes all the others, and they owe it. The site that is owed most comes first. */
 export function posicionPorLocal(pairs: readonly InterSitePairRow[]): PosicionDeLocal[] {
   const positions = new Map<string, PosicionDeLocal>();
   const add = (siteId: string, nombre: string, owed: number) => {

@@ -29,7 +29,7 @@ import {
   supplierInvoiceNumber,
 } from './supplier-debt';
 
-/** The documents from which the debt with suppliers follows. Nothing is stored per supplier. */
+/** The documents from which the debt with suppliers is worked out. Nothing is stored per supplier. */
 export interface PayableRecords {
   invoices: readonly SupplierInvoiceReadModel[];
   /** Oldest first, as the credit entries. */
@@ -51,10 +51,10 @@ interface SupplierDocuments {
   creditEntries: SupplierCreditEntryReadModel[];
 }
 
-/** What is owed to a supplier: every view of it, and every limit on a payment, starts here. */
+/** What is owed to a supplier. Every view of the debt and every limit on a payment is based on this. */
 export interface SupplierAccount extends SupplierDocuments {
   billed: number;
-  /** Money alone; credit notes used are `credit.applied`. */
+  /** Only money. The credit notes that were used are in `credit.applied`. */
   paid: number;
   credit: SupplierCredit;
   balance: number;
@@ -164,7 +164,10 @@ export function computeSupplierAging(
   return rows.sort((one, other) => other.total - one.total);
 }
 
-/** The whole account with one supplier, every list newest first but the credit notes, those of returns first. */
+/**
+ * The whole account with one supplier. Every list is newest first, except that the credit notes of returns come before
+ * other credit notes.
+ */
 export function buildSupplierStatement(supplier: SupplierName, records: PayableRecords): SupplierStatement {
   const { supplierId, name, taxId } = supplier;
   const account = supplierAccount(supplierId, records);

@@ -113,7 +113,7 @@ describe('the age of debt', () => {
     sale('newer', 80, { createdAt: day('2026-02-20') }),
   ];
 
-  it('leaves open what collections, oldest charge first, don’t reach', () => {
+  it('counts what is left after collections have paid the oldest charges', () => {
     const rows = computeCustomerAging([rosa], records({ sales, payments: [collected(100)] }), now);
     expect(rows).toEqual([{ ...rosa, notDue: 0, b0_30: 40, b31_60: 0, b61_90: 0, b90plus: 0, total: 40 }]);
     expect(computeCustomerAging([rosa], records({ sales, payments: [collected(140)] }), now)).toEqual([]);

@@ -19,7 +19,7 @@ it.each([
   // 100.00 of exempt goods and 11.80 of taxed ones.
   ['both kinds', { taxTotal: 1.8, total: 111.8 }, [100], { subtotal: 11.61, igv: 0.19, aPagar: 11.8 }],
   ['uneven cents', { taxTotal: 35.99, total: 235.95 }, [35.95], { subtotal: 169.49, igv: 30.51, aPagar: 200 }],
-])('the papers of advances and the final one are the sale, base and IGV: %s', (_, totals, paid, last) => {
+])('the documents of the advances and the final one add up to the sale and its IGV: %s', (_, totals, paid, last) => {
   const advances = paid.map((importe) => ({ importe }));
   expect(deducirAnticipos(totals, advances)).toMatchObject(last);
   const papers = advances.map(({ importe }) => advanceAmounts(totals, importe));

@@ -15,7 +15,7 @@ describe('cuotas', () => {
     expect(() => assertCuotasDeCredito(installments, expected, '2026-01-31')).toThrow(message);
   });
 
-  it('may miss the sum by less than a cent', () => {
+  it('may differ from the sum by less than a cent', () => {
     const halves = [cuota('2026-02-28', 500), cuota('2026-03-31', 500)];
     expect(assertCuotasDeCredito(halves, 1000.005, '2026-01-31')).toEqual(halves);
   });

@@ -38,7 +38,7 @@ export function assertCuotasDeCredito(
   return checked;
 }
 
-/** The cuotas that a factura shows: its own, else one for whatever was sold on credit. */
+/** The cuotas that a factura shows: its own or, without any, one for the part that was sold on credit. */
 export function cuotasDeFactura(
   document: {
     creditInstallments?: CreditInstallment[];

@@ -11,7 +11,7 @@ const build = (fields: Partial<CustomerFields> = {}) =>
   buildCustomerModel({ tenantId: 't', customerId: 'c', code: ' rosa ', name: ' Rosa ', ...fields }, '2026');
 
 describe('a customer', () => {
-  it('is stored tidy', () => {
+  it('is stored with its fields cleaned, and without those that are empty or invalid', () => {
     expect(build({ docNumber: ' ', creditLimit: 99.999, addressUbigeo: '15012', email: 'rosa@tienda.pe' })).toEqual({
       tenantId: 't',
       customerId: 'c',
@@ -34,7 +34,7 @@ describe('a customer', () => {
     expect(() => build(fields)).toThrow(message);
   });
 
-  it('changes only in what is given; empty removes', () => {
+  it('changes only the given fields; an empty value removes the stored one', () => {
     const known = build({ docNumber: '40112233', phone: '999', creditLimit: 100 });
     expect(updateCustomerModel(known, { docNumber: '', creditLimit: 0, priceListId: null, nowISO: '2027' })).toEqual({
       ...build({ phone: '999' }),
@@ -42,7 +42,7 @@ describe('a customer', () => {
     });
   });
 
-  it('leaves once', () => {
+  it('can be deactivated only once', () => {
     const gone = deactivateCustomerModel(build(), '2027');
     expect(gone.active).toBe(false);
     expect(() => deactivateCustomerModel(gone, '2027')).toThrow('Ese cliente ya está inactivo.');

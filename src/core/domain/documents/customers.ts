@@ -56,7 +56,7 @@ const AS_STORED: FieldRules<CustomerFields> = {
   priceListId: optionalText,
 };
 
-/** Each place once, the first wording winning; the district's names stay only with its code. */
+/** Each place only once, as it was first written. The names of a district are kept only together with its code. */
 export function normalizeDeliveryAddresses(
   places: readonly DeliveryLocation[] | null | undefined,
 ): DeliveryLocation[] | undefined {

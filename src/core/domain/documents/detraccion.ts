@@ -47,7 +47,7 @@ export function assertCodigoDetraccionEmitible(tables: DetraccionTablas, code: s
   return found;
 }
 
-/** The seller's account at the Banco de la Nación, without blanks; nothing when none is given. */
+/** The seller's account at the Banco de la Nación, without blanks; undefined if none is given. */
 export function normalizarCuentaDetraccion(text: string | null | undefined) {
   const account = (text ?? '').replace(/\s/g, '');
   if (!account) return undefined;
@@ -63,7 +63,7 @@ type Entry = Record<string, unknown>;
 const isEntry = (value: unknown): value is Entry => typeof value === 'object' && value !== null;
 const isText = (value: unknown): value is string => typeof value === 'string';
 
-/** Reads the published tables; malformed entries drop out, and tables without a usable type or code are none. */
+/** Reads the published tables. Malformed entries are left out. Without any usable type or code the answer is null. */
 export function parseTablasDetraccion(received: unknown, obtenidasEn?: string): DetraccionTablas | null {
   if (!isEntry(received) || !Array.isArray(received.tipos) || !Array.isArray(received.codigos)) return null;
   const tipos = received.tipos
@@ -88,7 +88,7 @@ export function parseTablasDetraccion(received: unknown, obtenidasEn?: string): 
   return { tipos, codigos, medios_pago, ...(obtenidasEn && { obtenidasEn }) };
 }
 
-/** The detracción of a sale. Whether the total calls for one is the screen's question. */
+/** The detracción of a sale. The screen decides whether the total needs one. */
 export function armarDetraccionDeVenta(sale: {
   docCliente: string | null | undefined;
   pedido: PedidoDetraccion;

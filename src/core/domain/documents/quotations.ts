@@ -13,7 +13,7 @@ export function normalizeValidityDays(days: number | null | undefined) {
   return whole;
 }
 
-/** What a list shows; the last valid day still counts. */
+/** The status that a list shows. On its last valid day a quotation isn't expired yet. */
 export const quotationView = (
   { status, expiresOn }: Pick<QuotationReadModel, 'status' | 'expiresOn'>,
   today: string,
@@ -30,7 +30,7 @@ export function assertQuotationEditable({ status }: Pick<QuotationReadModel, 'st
   if (refusal) throw new DomainError(refusal);
 }
 
-/** The fields that a step of a quotation changes; nothing when it had been taken before. */
+/** The fields that a step of a quotation changes; undefined if the step had been taken before. */
 export type QuotationChange = Partial<QuotationReadModel> | undefined;
 
 export function sendQuotation(quotation: QuotationReadModel, now: string): QuotationChange {
@@ -39,7 +39,7 @@ export function sendQuotation(quotation: QuotationReadModel, now: string): Quota
   return { status: 'sent', sentAt: now };
 }
 
-/** The business may still hold to an offer that has run out; the customer can't. */
+/** The business may still accept an offer that has expired, the customer can't. */
 export function acceptQuotation(
   quotation: QuotationReadModel,
   by: 'business' | 'customer',

@@ -12,7 +12,7 @@ it.each([
   [120, { cash: 80, card: 40 }],
   [12.345, { cash: 12.35 }],
   [0, {}],
-])('proposes to give %d back the way it came', (amount, expected) => {
+])('proposes to give %d back by the methods with which it was paid', (amount, expected) => {
   const refunds = repartirReembolso(payments, amount);
   expect(Object.fromEntries(refunds.map((refund) => [refund.methodCode, refund.amount]))).toEqual(expected);
 });
@@ -21,7 +21,7 @@ it.each([
   [100, { credit: 80, cash: 20 }],
   [30, { credit: 30, cash: 20, store_credit: 50 }],
   [0, { cash: 20, store_credit: 80 }],
-])('owing %d, the customer gets back no more credit than that', (owed, expected) => {
+])('a customer who owes %d gets no more than that back as credit', (owed, expected) => {
   const proposed = [
     { methodCode: 'credit', amount: 80 },
     { methodCode: 'cash', amount: 20 },
@@ -30,7 +30,7 @@ it.each([
   expect(Object.fromEntries(refunds.map((refund) => [refund.methodCode, refund.amount]))).toEqual(expected);
 });
 
-it('keeps a share of what comes back for a reason with a fee', () => {
+it('keeps a fee for those lines whose reason has one', () => {
   const lines = [
     { importe: 50, reasonCode: 'changed_mind' as const },
     { importe: 30, reasonCode: 'defective' as const },

@@ -5,7 +5,7 @@ import { hasShiftBalance } from '../cash/cash-sessions';
 import { roundMoney } from '../rounding';
 import { STORE_CREDIT_METHOD } from './store-credit';
 
-/** Proposes to give money back the way it came, the largest method first. */
+/** Proposes to give money back by the methods with which it was paid, the one with the largest amount first. */
 export function repartirReembolso(payments: readonly MethodAmount[], amount: number): MethodAmount[] {
   const paid = new Map<string, number>();
   for (const payment of payments) {
@@ -44,13 +44,13 @@ export function withinDebt(
   return [...amounts].flatMap(([methodCode, amount]) => (amount > 0 ? { methodCode, amount } : []));
 }
 
-/** The money that leaves the till's open shift. */
+/** The refunds that take money out of the till's open shift. */
 export const refundsOfShift = (refunds: readonly MethodAmount[], methods: readonly PaymentMethod[]) =>
   refunds.filter(({ methodCode }) => methods.some((method) => method.code === methodCode && hasShiftBalance(method)));
 
 export const NO_SHIFT_TO_REFUND_FROM = 'Para devolver por un medio del turno hay que abrir la caja primero.';
 
-/** What the shop's rules keep of the credit, by the reasons for which the goods come back. */
+/** The fee that the shop keeps of the credit, according to its rules for each reason. */
 export const cargoPorReposicion = (
   lines: readonly { importe: number; reasonCode?: ReturnReasonCode }[],
   policy: Partial<Record<string, number>> | null | undefined,

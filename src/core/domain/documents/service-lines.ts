@@ -7,7 +7,7 @@ export const SERVICE_LINE_PRODUCT_ID = 'servicio';
 
 export const esLineaDeServicio = (line: Pick<SaleLineInput, 'kind'>) => line.kind === 'service';
 
-/** Lines of goods pass untouched. */
+/** Checks a service line. Lines with goods aren't checked. */
 export function assertLineaDeServicio(line: Pick<SaleLineInput, 'kind' | 'productId' | 'name' | 'unitCode'>) {
   if (!esLineaDeServicio(line)) return;
   if (line.productId !== SERVICE_LINE_PRODUCT_ID) {

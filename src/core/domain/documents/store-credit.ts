@@ -21,7 +21,7 @@ const signedAmount = ({ type, amount }: StoreCreditMovement) => (type === 'issue
 export const computeStoreCreditBalance = (movements: readonly StoreCreditMovement[]) =>
   roundMoney(movements.reduce((balance, movement) => balance + signedAmount(movement), 0));
 
-/** Who still has credit, the most first. */
+/** The owners who still have credit, the one with the most first. */
 export function computeStoreCreditBalances(movements: readonly StoreCreditMovement[]): StoreCreditBalanceRow[] {
   const rows = new Map<string, StoreCreditBalanceRow>();
   for (const movement of movements) {
