@@ -92,7 +92,7 @@ it('alerts tell which invoices charge for more than was received', () => {
   ];
   expect(alerts({ invoices: settled, purchases: received(1000) })).toEqual([]);
 
-  // Dated goods keep the estimate at which they came in: the invoice's price is no difference.
+  // The costs of this reception come from its invoice, so only the quantities are compared.
   const yogurt = { productId: 'p', name: 'Yogurt', quantity: 10 };
   const itemized = { ...invoice, lines: [{ ...yogurt, lineTotal: 1000 }] };
   const receipt = { ...received(900)[0], purchaseId: 'r', status: 'received' as const, completedAt: NOW };

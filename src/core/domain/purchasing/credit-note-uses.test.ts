@@ -39,14 +39,14 @@ describe('what became of each note', () => {
       ['20.00 pagó la deuda más antigua', '30.00 queda a favor'],
     ],
     [
-      'a chosen note pays first, the oldest what it lacks',
+      'a chosen note pays first, then the oldest',
       [applied(60, 1, { note: NOTA_ELEGIDA('DP-2'), invoiceId: 'i1' })],
       [],
       ['10.00 pagó la factura F001-7', '90.00 queda a favor'],
       ['50.00 pagó la factura F001-7'],
     ],
     [
-      'in the order in which it happened, and no more than there was',
+      'uses follow the order in which they happened, and never exceed the credit',
       [applied(500, 3, { invoiceId: 'cancelled', note: 'Nota' })],
       [entry('writeoff', 20, 2, 'vencida'), entry('refund', 90, 1), entry('note', 100, 1)],
       ['90.00 devuelta en dinero', '10.00 anulada (vencida)'],
@@ -56,7 +56,7 @@ describe('what became of each note', () => {
     expect(told(statement(payments, entries))).toEqual({ nold: old, nnew: young });
   });
 
-  it('is told of the newest note first, with its return', () => {
+  it('is listed with the newest note first, each with its return', () => {
     const notes = notasConEstadoDe(statement([applied(100.004, 1)]), money);
     expect(notes.map((note) => [etiquetaDeNota(note), note.restante])).toEqual([
       ['DP-2', 50],

@@ -37,7 +37,7 @@ test.each<[string, Partial<InvoiceTerms>, object]>([
     { total: 250, freight: { net: 8.47, tax: 1.53 }, taxTotal: 38.14 },
   ],
   [
-    'freight where no IGV comes back',
+    'freight for a business that gets no IGV back',
     { regime: 'rus', charges: { ...none, freight: footer(10) } },
     { total: 250, freight: { net: 10, tax: 0 } },
   ],
@@ -47,7 +47,7 @@ test.each<[string, Partial<InvoiceTerms>, object]>([
     { total: 250, freight: { net: 10, tax: 0 } },
   ],
   [
-    'a discount of the document, which leaves the IGV',
+    'a discount of the document, which doesn’t change the IGV',
     { charges: { ...none, discount: footer(10) }, discountIsPercent: true },
     { discount: 20.34, subtotal: 183.05, taxTotal: 36.61, total: 219.66 },
   ],
@@ -61,13 +61,13 @@ test.each<[string, Partial<InvoiceTerms>, object]>([
   expect(computeInvoiceAmounts([boxes], given)).toMatchObject(amounts);
 });
 
-it('prices a unit of the stock, whatever was priced', () => {
+it('gives the price of a base unit, whatever unit was priced', () => {
   expect(unitarioNetoDeLinea(boxes, true)).toBeCloseTo(8.4746, 4);
   expect(unitarioNetoDeLinea(boxes, false)).toBe(10);
 });
 
 describe('what the screen adds up', () => {
-  /** May fall either way. */
+  /** Half a cent may be rounded up or down. */
   const isHalfCent = (amount: number) => Math.abs(((amount * 100) % 1) - 0.5) < 1e-4;
   const money = (max: number) => fc.integer({ min: 0, max: max * 100 }).map((cents) => cents / 100);
   const charge = (max: number) =>
@@ -94,10 +94,10 @@ describe('what the screen adds up', () => {
     charges: fc.record({ discount: fc.constant(footer(0)), freight: charge(50), perception: charge(20) }),
   });
 
-  it('is what the goods cost and what is owed, to the cent, for every kind of document', () => {
+  it('is equal to the cost of the goods and to the debt, to the cent, for every kind of document', () => {
     fc.assert(
       fc.property(fc.array(line, { minLength: 1, maxLength: 6 }), terms, money(0.5), (typed, given, off) => {
-        // Weighed goods at net prices come to fractions that the paper rounds away.
+        // With net prices, weighed goods come to fractions of a cent that the paper rounds away.
         const packs = typed.map((one) => ({ ...one, cantidadBase: Math.ceil(one.cantidadBase) * one.factor }));
         const lines = given.pricesIncludeIgv ? typed : packs;
         const charges: InvoiceCharges = { ...given.charges, discount: footer(off) };
@@ -108,7 +108,7 @@ describe('what the screen adds up', () => {
         const totals = { ...amounts.stored, total: amounts.total };
 
         const costs = computeInventoryCost({ regime: given.regime, lines: sent, totals });
-        // A discount beyond what a product costs is lost on it: none costs less than nothing.
+        // If a discount is higher than the cost of a product, the rest of it is lost: no cost goes below 0.
         fc.pre(costs.every(({ net, discount }) => net > discount));
         fc.pre(!costs.some(({ net, costTotal }) => isHalfCent(costTotal) || isHalfCent(net * 0.18)));
         const igvIsCost = !igvCreditActiveFor(given.regime);

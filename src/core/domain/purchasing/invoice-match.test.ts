@@ -50,7 +50,7 @@ test.each([
   expect(found.rows[0]?.status).toBe(status);
 });
 
-it('flags what is dearer than ordered', () => {
+it('marks goods that cost more than was ordered', () => {
   const against = (price: number) =>
     match([10, 50], [10, price * 10], { status: 'incomplete' }, [{ productId: 'p', quantity: 10, unitCost: 5 }]);
   expect(against(5.1)).toMatchObject({ status: 'matched', rows: [{ priceVsOrder: false, orderedTotal: 50 }] });

@@ -18,13 +18,13 @@ test.each<[string, TaxRegime, 'value' | 'quantity', number[], number]>([
   expect(spread.totalCreditableTax).toBe(creditable);
 });
 
-it('loses no cent, and spreads by quantity what has no value', () => {
+it('loses no cent, and spreads by quantity if the goods have no value', () => {
   const targets = ['a', 'b', 'c'].map((productId) => ({ productId, quantity: 1, net: 0 }));
   const { allocations } = allocateLandedCost({ lines: [{ amount: 100, hasInvoice: false }], targets });
   expect(allocations.map(({ allocatedCost }) => allocatedCost)).toEqual([33.34, 33.33, 33.33]);
 });
 
-it('knows what was paid, also of documents that keep no tax share', () => {
+it('works out what was paid, also for documents without the share of the IGV', () => {
   expect(totalPaidOf([freight, { ...freight, amount: 100, amountIncludesTax: false }])).toBe(236);
   const { allocations, ...totals } = allocateLandedCost({ lines: [freight], targets: [a, b] });
   const [first] = allocations;

@@ -18,8 +18,8 @@ export const takesAdvances = (order: Order) =>
   order.status === 'approved' || (order.status !== 'cancelled' && isComplete(order));
 
 /**
- * The orders of a supplier, or of all, on which money can still be paid, oldest first. What an invoice bills is owed as
- * that invoice; the receptions of the orders tell which of their goods those are.
+ * The orders of one supplier, or of all, on which money can still be advanced, oldest first. Goods that are on an
+ * invoice are paid with that invoice. The receptions tell which of an order's goods those are.
  */
 export function listOpenPurchaseOrders(
   orders: readonly Order[],
@@ -91,7 +91,10 @@ function byOrder<Item extends { purchaseOrderId?: string }>(items: readonly Item
   return groups;
 }
 
-/** What the shop agreed to buy of a supplier and no invoice bills yet, advances not taken off. */
+/**
+ * The value of the goods that the shop ordered from a supplier and that no invoice covers yet. Advances aren't taken
+ * off.
+ */
 export const openPurchaseOrderCommitment = (
   orders: readonly Order[],
   invoices: readonly OrderInvoice[],

@@ -20,7 +20,7 @@ const counted = fc.record({
   as: fc.constantFrom(BOX, PIECE, { ...PIECE, orderedAs: BOX }),
 });
 
-it('all that was ordered costs what was agreed, in however many deliveries it comes and whatever it is counted in', () => {
+it('the whole order costs what was agreed, in any number of deliveries and whatever unit they are counted in', () => {
   fc.assert(
     fc.property(fc.array(counted, { maxLength: 8 }), (deliveries) => {
       const filling = fillingOf(order, []);
@@ -36,7 +36,7 @@ it('all that was ordered costs what was agreed, in however many deliveries it co
   );
 });
 
-it('more than was ordered costs as much as the rest', () => {
+it('goods beyond the ordered quantity cost as much as the rest', () => {
   const filling = fillingOf(order, []);
   expect(filling.priceOf({ productId: 'p', ...BOX, baseQuantity: 24 })).toBeCloseTo(5.9, 9);
   expect(filling.priceOf({ productId: 'p', ...PIECE, baseQuantity: 12 })).toBeCloseTo(11.8, 9);

@@ -5,15 +5,18 @@ import { grossUnitCostOf } from './purchase-lines';
 import { hasArrived } from './purchase-steps';
 
 /*
- * A product can be ordered as boxes and as loose units, each at its own price. Whatever it is counted in when it comes,
- * the goods fill the order's lines once, and cost together what was agreed.
+ * A product can be ordered both in boxes and as loose units, each at its own price. The goods may be counted in another
+ * unit when they come. They still fill each line of the order only once, and together they cost what was agreed.
  */
 
 type CountedGoods = Pick<PurchaseItem, 'productId' | 'unitCode' | 'conversionFactor' | 'orderedAs'>;
 type ArrivedGoods = CountedGoods & Pick<PurchaseItem, 'baseQuantity'>;
 type Reception = Pick<PurchaseReadModel, 'purchaseOrderId' | 'status' | 'items'>;
 
-/** The product's lines, first those in whose unit the goods were ordered or, failing that, are counted. */
+/**
+ * The order's lines for a product. Those in the unit in which the goods were ordered come first; if that unit isn't
+ * known, those in the unit in which they are counted.
+ */
 function linesFor({ items }: Pick<PurchaseOrderReadModel, 'items'>, goods: CountedGoods) {
   const { unitCode, conversionFactor } = goods.orderedAs ?? goods;
   const strangeness = (line: PurchaseOrderLine) =>
@@ -26,11 +29,11 @@ function linesFor({ items }: Pick<PurchaseOrderReadModel, 'items'>, goods: Count
 export const orderedLineFor = (order: Pick<PurchaseOrderReadModel, 'items'>, goods: CountedGoods) =>
   linesFor(order, goods)[0];
 
-/** The order as its receptions have filled it, to be filled further. */
+/** How far its receptions have filled an order. More goods can be added. */
 export function fillingOf(order: PurchaseOrderReadModel, receptions: readonly Reception[]) {
   const left = new Map(order.items.map((line) => [line, line.baseQuantity]));
 
-  /** What each line takes of the goods; none takes what is too much. */
+  /** How much of the goods each line takes. Goods beyond the ordered quantity belong to no line. */
   function fill(goods: ArrivedGoods) {
     let rest = goods.baseQuantity;
     return linesFor(order, goods).map((line) => {
@@ -47,7 +50,7 @@ export function fillingOf(order: PurchaseOrderReadModel, receptions: readonly Re
 
   return {
     leftOf: (line: PurchaseOrderLine) => left.get(line) ?? 0,
-    /** Takes more goods in, and gives what was agreed for them per base unit: IGV included, or as `costOf` tells it. */
+    /** Adds more goods, and answers what was agreed for them per base unit: with IGV, or as `costOf` gives it. */
     priceOf(goods: ArrivedGoods, costOf: (line: PurchaseOrderLine) => number | undefined = grossUnitCostOf) {
       const parts = fill(goods).filter(({ quantity }) => quantity > 0);
       const ordered = parts.reduce((sum, { quantity }) => sum + quantity, 0);

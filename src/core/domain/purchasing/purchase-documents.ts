@@ -17,10 +17,13 @@ export const exigeNumeracion = (documentType: PurchaseDocumentType) => rowOf(doc
 export const daCreditoFiscal = (documentType: PurchaseDocumentType) => rowOf(documentType)?.givesCredit ?? false;
 export const etiquetaDocumento = (documentType: string) => rowOf(documentType)?.label;
 
-/** The IGV to set apart from a purchase's cost: none where it doesn't come back, since then all of it is cost. */
+/**
+ * The rate of the IGV that isn't part of a purchase's cost. It is 0 if the business doesn't get the IGV back, since
+ * then all of it is a cost.
+ */
 export const tasaIgvEfectiva = (rate: number, documentType: PurchaseDocumentType | undefined, creditActive: boolean) =>
   creditActive && daCreditoFiscal(documentType ?? 'factura') ? rate : 0;
 
-/** Whether the IGV on a supplier's document comes back to the business. Without a kind it is a factura. */
+/** Whether the business gets back the IGV on a supplier's document. A document without a type is a factura. */
 export const givesIgvCredit = (documentType: PurchaseDocumentType | undefined, regime?: TaxRegime) =>
   igvCreditActiveFor(regime) && daCreditoFiscal(documentType ?? 'factura');

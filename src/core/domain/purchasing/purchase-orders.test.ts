@@ -76,7 +76,7 @@ it('fills two lines of one product one after the other', () => {
   expect(found.lines.map(({ received }) => received)).toEqual([10, 2]);
 });
 
-it('speaks in the unit of the order where it comes out whole', () => {
+it('uses the unit of the order if the quantity fills whole ones', () => {
   const boxes = order([line('p', 3, 12)]);
   const [box = expect.unreachable()] = boxes.items;
   expect(enUnidadDeCompra(box, 24)).toMatchObject({ quantity: 2, unitCode: 'CAJ', conversionFactor: 12 });

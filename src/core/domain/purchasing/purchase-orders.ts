@@ -22,7 +22,7 @@ import {
 } from './order-steps';
 import { grossUnitCostOf, pricePurchaseLine } from './purchase-lines';
 
-/** Less than this, in base units, is a rounding's leftover and not goods. */
+/** A quantity below this, in base units, comes from rounding and isn't goods. */
 const NOTHING = 0.0001;
 
 export function buildPurchaseOrderModel(
@@ -77,7 +77,7 @@ export function applyReceiptToPurchaseOrderModel(
   return afterOrderReceived(order, { status: partial ? 'partially_received' : 'received' });
 }
 
-/** An order stays "approved" until the invoice of its goods is here, so `arrived` tells whether any have come. */
+/** An order stays "approved" until the invoice for its goods is here. So `arrived` says whether any goods have come. */
 export function cancelPurchaseOrderModel(
   order: PurchaseOrderReadModel,
   arrived: OrderPending['status'] = 'pending',

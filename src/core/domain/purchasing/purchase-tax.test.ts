@@ -4,7 +4,7 @@ import { computeInventoryCost, computeInvoicePayment } from './purchase-tax';
 const line = { productId: 'a', quantity: 10, lineTotal: 100, taxRate: 0.18 };
 
 describe('what purchased goods cost', () => {
-  it('holds the IGV only for a business that does not get it back', () => {
+  it('includes the IGV only for a business that does not get it back', () => {
     const totals = { additionalCost: 10, additionalCostTaxRate: 0.18 };
     expect(computeInventoryCost({ regime: 'rus', lines: [line], totals })).toMatchObject([
       { tax: 18, freight: 11.8, costTotal: 129.8, unitCost: 12.98 },

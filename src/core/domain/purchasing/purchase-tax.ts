@@ -51,7 +51,7 @@ export function computeInventoryCost({ regime, lines, totals }: PurchaseCostInpu
     };
   });
   const whole = { quantity: sumOf(products, (one) => one.quantity), net: sumOf(products, (one) => one.net) };
-  /** Each product's part of an amount. The cents that rounding leaves over go where they weigh least. */
+  /** Each product's part of an amount. Cents left over by rounding go to the product with the largest part. */
   const sharesOf = (amount: number, allocation: FreightAllocation | undefined) => {
     const measure = allocation === 'quantity' ? 'quantity' : 'net';
     if (!(amount > 0) || whole[measure] === 0) return products.map(() => 0);
@@ -88,7 +88,7 @@ export function computeInventoryCost({ regime, lines, totals }: PurchaseCostInpu
     });
 }
 
-/** Who gets what of an invoice's money. */
+/** How the money for an invoice is divided. */
 export interface InvoicePaymentSplit {
   invoiceTotal: number;
   /** Collected by the supplier on top of the invoice. */

@@ -45,7 +45,7 @@ test.each([
   [undefined, true, 0.18],
   ['boleta', true, 0],
   ['factura', false, 0],
-] as const)('of a %s, with credit %s, %d of IGV is no cost', (documentType, creditActive, rate) => {
+] as const)('for a %s, with IGV credit %s, %d of IGV isn’t part of the cost', (documentType, creditActive, rate) => {
   expect(tasaIgvEfectiva(0.18, documentType, creditActive)).toBe(rate);
 });
 

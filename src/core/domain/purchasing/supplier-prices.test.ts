@@ -33,7 +33,7 @@ const receptions = [
   reception(undefined, '2026-01-02', 11, 'incomplete', 0),
 ];
 
-it('compares the latest prices, the cheapest first and the more recent of equals', () => {
+it('lists the latest prices, the cheapest first, and the newer first if they are equal', () => {
   const index = buildSupplierPriceIndex(receptions);
   expect(index.get('p')?.quotes.map((quote) => quote.supplierId)).toEqual(['b', 'a', undefined]);
   expect(priceFromSupplier(index, 'p', 'a')).toMatchObject({ lastUnitCost: 10, avgUnitCost: 7, purchaseCount: 2 });
@@ -41,7 +41,7 @@ it('compares the latest prices, the cheapest first and the more recent of equals
   expect(priceFromSupplier(index, 'q', 'a')).toBeUndefined();
 });
 
-it('what came free, or has no price yet, is nobody’s best price', () => {
+it('goods that came free, or have no price yet, are never the best price', () => {
   const index = buildSupplierPriceIndex([
     reception('a', '2026-01-01', 10),
     { ...reception('b', '2026-01-02', 12), items: [12, 0].flatMap((cost) => reception('b', '', cost).items) },
@@ -55,7 +55,7 @@ it('what came free, or has no price yet, is nobody’s best price', () => {
   ]);
 });
 
-it('compares what is paid where the IGV does not come back', () => {
+it('compares prices with IGV if the business doesn’t get the IGV back', () => {
   const index = buildSupplierPriceIndex(receptions, { conCreditoFiscal: false });
   expect(index.get('p')?.quotes.map((quote) => quote.lastRealUnitCost)).toEqual([11, 11.8, 11.8]);
 });

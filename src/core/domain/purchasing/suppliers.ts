@@ -46,13 +46,15 @@ export function reactivateSupplierModel(supplier: SupplierReadModel, at: string)
   return { ...supplier, active: true, updatedAt: at };
 }
 
-/** Whether goods of this supplier need a purchase order; without a rule of its own, the company's holds. */
+/**
+ * Whether goods of this supplier need a purchase order. If the supplier has no rule of its own, the company's applies.
+ */
 export const procurementModeFor = (
   supplier: Pick<SupplierReadModel, 'procurementMode'> | undefined,
   config: Pick<TenantConfig, 'procurementMode'> | null,
 ): ProcurementMode | undefined => supplier?.procurementMode ?? config?.procurementMode;
 
-/** Refuses to buy with an order where none is allowed, and without one where it is required. */
+/** Refuses to buy with an order if none is allowed, and without one if it is required. */
 export function assertProcurement(
   supplier: Pick<SupplierReadModel, 'procurementMode'> | undefined,
   config: Pick<TenantConfig, 'procurementMode'> | null,
