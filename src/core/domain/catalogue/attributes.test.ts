@@ -61,7 +61,7 @@ test('an attribute may be given once', () => {
   expect(() => assign(fromPeru, fromPeru)).toThrow('El atributo "origin" está asignado dos veces.');
 });
 
-test('an attribute of a category reaches everything below it', () => {
+test('an attribute of a category applies to all its subcategories', () => {
   const category = (categoryId: string, parentCategoryId?: string) =>
     buildCategoryModel({
       tenantId: 'shop',

@@ -19,7 +19,7 @@ type AttributeFields = Omit<DefineAttribute, 'actor' | 'terminalId' | 'operation
 type NewAttribute = AttributeFields & { tenantId: string; attributeId: string; nowISO: string };
 type AttributePatch = Partial<AttributeFields> & { nowISO: string };
 
-/** The shop names its attributes itself; these codes are taken for the brand. */
+/** Shops name their attributes themselves. One with any of these codes is taken as the brand. */
 export const BRAND_CODES: readonly string[] = ['marca', 'brand'];
 
 export const isBrand = ({ code }: { code: string }) => BRAND_CODES.includes(code.toLowerCase());
@@ -46,7 +46,7 @@ export function buildAttributeDefinitionModel(input: NewAttribute): AttributeDef
   };
 }
 
-/** The scope is rebuilt only when the patch says whether the attribute applies to all. */
+/** The scope changes only if the patch says whether the attribute applies to all. */
 export function updateAttributeDefinitionModel(
   definition: AttributeDefinitionReadModel,
   patch: AttributePatch,

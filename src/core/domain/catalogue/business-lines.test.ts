@@ -20,14 +20,14 @@ test.each([
   expect(canonDeCategoria(name)).toBe(canon);
 });
 
-test("every line's own label leads back to it", () => {
+test('the label of each line of business belongs to that line', () => {
   expect(RUBROS_CANONICOS.map(({ label }) => canonDeCategoria(label))).toEqual(
     RUBROS_CANONICOS.map(({ canon }) => canon),
   );
   expect(labelDeRubro('nada')).toBeNull();
 });
 
-test('the category that says most about the product wins, the earlier one among equals', () => {
+test('the category that says most about the product is chosen; of equal ones, the earlier one', () => {
   const best = (minScore: number, ...names: string[]) =>
     mejorCategoriaPorNombre(
       names.map((name) => ({ name })),

@@ -58,7 +58,7 @@ const ALIAS_DE_RUBRO = new Map<string, Canon>([
   ['portola', 'conservas'],
 ]);
 
-/** The order decides between keywords of equal length. "hocolate" catches a common slip of the pen. */
+/** If two keywords are equally long, the first one counts. "hocolate" is a common typing error. */
 const PALABRAS_DE_RUBRO = (
   [
     ['abarrotes', 'sopa, caldo, comida instantanea, fideo huevo, pasta huevo'],
@@ -115,7 +115,10 @@ const plainWords = (text: string) =>
 
 export const labelDeRubro = (canon: string) => RUBROS_CANONICOS.find((rubro) => rubro.canon === canon)?.label ?? null;
 
-/** The line to which a category belongs by its name: the keyword of most words wins, the first among equals. */
+/**
+ * The line to which a category belongs by its name. The keyword with the most words decides; if several have as many,
+ * the first of them.
+ */
 export function canonDeCategoria(name: string | null | undefined): Canon | null {
   const plain = plainWords(name ?? '');
   const alias = ALIAS_DE_RUBRO.get(plain);

@@ -44,7 +44,7 @@ export function deactivateCategoryModel(category: CategoryReadModel, nowISO: str
   return { ...category, active: false, updatedAt: nowISO };
 }
 
-/** The ids of a category and of those above it, nearest first; an unknown or repeated one ends the way up. */
+/** The ids of a category and of those above it, nearest first. The search ends at an unknown or repeated one. */
 export function pathToRoot(categoryId: string | undefined, categoriesById: ReadonlyMap<string, CategoryReadModel>) {
   const path = new Set<string>();
   for (let id = categoryId; id && !path.has(id); id = categoriesById.get(id)?.parentCategoryId) path.add(id);
@@ -54,7 +54,7 @@ export function pathToRoot(categoryId: string | undefined, categoriesById: Reado
 export const indexCategories = (categories: readonly CategoryReadModel[]) =>
   new Map(categories.map((category) => [category.categoryId, category]));
 
-/** Refuses a place under a parent that doesn't exist, lies below the moved category, or is already at the last level. */
+/** Refuses a parent category that doesn't exist, is below the moved category, or is already at the last level. */
 export function assertCategoryPlace(
   parentCategoryId: string,
   categoriesById: ReadonlyMap<string, CategoryReadModel>,

@@ -4,12 +4,12 @@ import { roundMoney, wholeTimes } from '../rounding';
 import { finDelDia } from './perishables';
 import { discountPctOf } from './price-rule';
 
-/** A step of the ladder as the dialog names it. */
+/** A step of the ladder with the text that the dialog shows for it. */
 export interface LabelledMarkdownStep extends MarkdownStep {
   cuando: string;
 }
 
-/** The discounts that goods close to their expiry start with, until the shop sets its own. */
+/** The discounts for goods close to their expiry, as long as the shop hasn't set its own. */
 export const ESCALONES_MARKDOWN: readonly LabelledMarkdownStep[] = [
   { desdeDias: 6, pct: 20, cuando: 'falta una semana o más' },
   { desdeDias: 3, pct: 30, cuando: 'faltan 3 a 5 días' },
@@ -17,7 +17,7 @@ export const ESCALONES_MARKDOWN: readonly LabelledMarkdownStep[] = [
   { desdeDias: 0, pct: 70, cuando: 'vence hoy' },
 ];
 
-/** `daysBefore`: where the step before this one, with more days left, begins. */
+/** `daysBefore` is where the step before this one begins, which has more days left. */
 function stepLabel(days: number, daysBefore: number | undefined) {
   if (days <= 0) return 'vence hoy';
   if (daysBefore === undefined) return `faltan ${days} días o más`;
@@ -35,7 +35,7 @@ export function escaleraDe(ladder?: readonly MarkdownStep[]): LabelledMarkdownSt
     .map((step, index, sorted) => ({ ...step, cuando: stepLabel(step.desdeDias, sorted[index - 1]?.desdeDias) }));
 }
 
-/** The first step already reached, else the last one. */
+/** The step that applies with so many days left; the last one if none does. */
 export function escalonSugerido(daysLeft: number, ladder?: readonly MarkdownStep[]): LabelledMarkdownStep {
   const days = Math.max(0, Math.floor(daysLeft));
   return escaleraDe(ladder).reduce((suggested, step) => (suggested.desdeDias <= days ? suggested : step));
@@ -56,14 +56,14 @@ export interface ExpiringStockFacts {
 
 export interface LiquidationPlan {
   precioMinimo: number;
-  /** With fraction. */
+  /** With decimals. */
   diasRestantes: number;
   sePierde: number;
   /** Units a day that would sell the whole stock in time. */
   velocidadNecesaria: number;
-  /** How many times today's sales that is. */
+  /** How many times the present sales that is. */
   aceleracion?: number;
-  /** Whole percent that keeps the price above cost. */
+  /** The highest discount, in whole percent, at which the price isn't below the cost. */
   descuentoMaximo: number;
   sinMargen: boolean;
 }
@@ -101,7 +101,7 @@ export interface PriceEffect {
   resigna: number;
   /** Expiring units that must sell to make up for it. */
   paraEmpatar: number;
-  /** More than are expiring. */
+  /** Whether that is more than there are. */
   imposible: boolean;
   bajoCosto: boolean;
 }
@@ -147,7 +147,7 @@ export interface LiquidationEffect {
   dejaDeCobrar: number;
   costoEnRiesgo: number;
   recupera: number;
-  /** More comes in than is given up. */
+  /** Whether more comes in than is given up. */
   conviene: boolean;
 }
 

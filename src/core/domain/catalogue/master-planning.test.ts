@@ -19,7 +19,7 @@ test.each([
   expect(detectPack({ name })).toEqual(unitCode && { unitCode, size });
 });
 
-test('the content tells the size that the name hides', () => {
+test('a size that the name doesn’t show is taken from the content', () => {
   expect(detectPack({ name: 'Pack x6 latas', contentUnit: 'UN', contentValue: 6 })).toEqual({
     unitCode: 'pack',
     size: 6,
@@ -64,7 +64,7 @@ const card = {
   contentUnit: 'ML',
 };
 
-test('a card takes the category named like its subcategory, whatever else fits', () => {
+test('a card gets the category with the name of its subcategory, even if others fit too', () => {
   const categories = [
     category('Gaseosa Inca'),
     category('BEBIDAS-GASIFICADAS'),
@@ -78,7 +78,7 @@ test('a card takes the category named like its subcategory, whatever else fits',
   });
 });
 
-test('without a category it proposes the line of business, else the words of the card', () => {
+test('without such a category the line of business is proposed, or else the words of the card', () => {
   const plan = (changes: object) =>
     planProductFromMaster({ ...card, ...changes }, { categories: [category('Bazar')], definitions: [] });
   expect(plan({}).categoryToCreate).toEqual({ canon: 'bebidas', name: 'Bebidas' });
@@ -104,7 +104,7 @@ test('values go to the attributes that can hold them', () => {
   expect(plan('weight').ignored).toEqual(['Contenido: 500 ML']);
 });
 
-test("a curated pack is one even when its name doesn't say so", () => {
+test('a card that names its single unit is a pack, even if its name doesn’t say so', () => {
   const plan = planProductFromMaster({ ...card, baseGtin: '776', packSize: 12 }, { categories: [], definitions: [] });
   expect(plan.pack).toEqual({ unitCode: 'pack', size: 12 });
 });

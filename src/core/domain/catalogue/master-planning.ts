@@ -26,7 +26,7 @@ export interface MasterProductPlan {
   categoryToCreate?: { canon: string; name: string };
   categoryHint?: string;
   attributes: ProductAttributeInput[];
-  /** Values that the shop's lists lack. */
+  /** Values that aren't in the shop's lists yet. */
   missingValues: { attributeId: string; attributeName: string; value: string }[];
   /** Card data for which the shop has no attribute, in words. */
   ignored: string[];
@@ -66,7 +66,7 @@ export function detectPack({
   return size >= 2 ? { unitCode: word?.unitCode ?? 'pack', size } : undefined;
 }
 
-/** Names are compared without case, accents and the marks that stand for a blank. */
+/** Names are compared without case and accents. Hyphens, dots and the like count as blanks. */
 const comparable = (text: string | null | undefined, marks = /[-_./]+/g) =>
   fold((text ?? '').replace(marks, ' ')).replace(/\s+/g, ' ');
 
@@ -93,7 +93,7 @@ const significantWords = (name: string) =>
 
 const measureOf = (word: string) => MEASURE.exec(word)?.[1]?.replace(',', '.');
 
-/** Whether a card names, in another pack, the product of a pack's card. */
+/** Whether another card is the product of a pack's card, loose or in another pack. */
 export function isSameProduct(packName: string, candidateName: string) {
   if (COMBINATION.test(packName) || COMBINATION.test(candidateName)) return false;
   if (comparable(packName) === comparable(candidateName)) return false;
@@ -143,7 +143,7 @@ function categoryHint({ category, subcategory }: CardFacts) {
   return texts.length > 0 ? { categoryHint: texts.join(' / ') } : {};
 }
 
-/** The category named like the card's, else the one whose name says most about the product. */
+/** The category with the same name as the card's. Without one, the category whose name says most about the product. */
 function chooseCategory(
   { name, category, subcategory }: CardFacts,
   rubro: string | null,

@@ -13,12 +13,12 @@ describe('the price per measure', () => {
     expect(found?.value).toBeCloseTo(value, 4);
   });
 
-  it('is nothing without content or measure', () => {
+  it('is undefined without content or measure', () => {
     expect(computeUnitPrice(1, 0, 'l')).toBeUndefined();
     expect(computeUnitPrice(1, 1, 'box')).toBeUndefined();
   });
 
-  it('follows the net content before other measures', () => {
+  it('is worked out from the net content rather than from other measures', () => {
     const attributes = [
       { attributeId: '1', code: 'weight', value: '500', unitCode: 'g' },
       { attributeId: '2', code: 'net_content', value: '1', unitCode: 'l' },

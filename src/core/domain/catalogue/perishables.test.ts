@@ -20,7 +20,7 @@ describe('perishable goods', () => {
     expect(coberturaPerecedera([lot(5, NOW), lot(7)], 0, NOW)).toMatchObject({ usable: 7, waste: 5, wasteValue: 0 });
   });
 
-  it('name the next expiry that can still be marked down', () => {
+  it('show the next expiry of goods that can still be marked down', () => {
     const expired = lot(2, '2026-02-20T10:00:00.000Z');
     expect(coberturaPerecedera([expired, lot(40, '2026-03-05')], 1, NOW).nextExpiry).toBe('2026-03-05');
     expect(coberturaPerecedera([expired], 1, NOW).nextExpiry).toBe('2026-02-20');

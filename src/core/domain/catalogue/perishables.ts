@@ -22,13 +22,16 @@ export interface PerishableCover {
 
 const dateOf = (text: string) => text.slice(0, 10);
 
-/** The instant at which an expiry day ends, in milliseconds; days are cut in UTC. */
+/** The instant at which an expiry day ends, in milliseconds. The days are those of UTC. */
 export const finDelDia = (date: string) => Date.parse(`${dateOf(date)}T00:00:00.000Z`) + DAY_MS;
 
 /** The same instant as text: until then goods of that date may be sold. */
 export const finDeVenta = (date: string) => new Date(finDelDia(date)).toISOString();
 
-/** How much of the lots sells before it expires at a given number of units a day; the first to expire sell first. */
+/**
+ * How much of the lots will be sold before it expires, if `dailyVelocity` units are sold a day. Goods that expire first
+ * are sold first.
+ */
 export function coberturaPerecedera(lots: readonly LotSlice[], dailyVelocity: number, nowISO: string): PerishableCover {
   const now = Date.parse(nowISO);
   const inStock = lots.filter((lot) => lot.remainingQuantity > 0);
@@ -50,7 +53,8 @@ export function coberturaPerecedera(lots: readonly LotSlice[], dailyVelocity: nu
   }
   for (const lot of inStock) if (!lot.expiresAt) usable += lot.remainingQuantity;
 
-  // What has already expired and waits to be written off must not hide the lot that can still be marked down.
+  // Goods that have already expired may still wait to be written off. They must not hide the lot that can still be
+  // marked down.
   const next = dated.find((lot) => finDelDia(lot.expiresAt) > now) ?? dated[0];
   return {
     usable: roundTo(usable, 2),

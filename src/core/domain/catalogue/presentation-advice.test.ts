@@ -25,13 +25,13 @@ describe('advice on a larger presentation', () => {
     else expect(swap).toBeUndefined();
   });
 
-  it('leaves no half pack and no locked line', () => {
+  it('splits no pack and changes no line with a locked price', () => {
     const fours = { unitCode: 'four', conversionFactor: 4, quantity: 3 };
     expect(advise(fours, { unitCode: 'box', factor: 10, price: 1 })).toBeUndefined();
     expect(advise({ quantity: 7, priceLocked: true })).toBeUndefined();
   });
 
-  it('changes the cart, joining a pack line that is there', () => {
+  it('changes the cart, and adds to a line of packs if there is one', () => {
     const swap = advise({ quantity: 7 });
     if (!swap) throw new Error('No advice.');
     const line = (unitCode: string, conversionFactor: number, quantity: number): AdvisedLine => ({

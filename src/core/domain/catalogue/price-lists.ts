@@ -35,7 +35,9 @@ export function normalizeAdjustmentPct(value?: number | null): number {
   return pct;
 }
 
-/** An agreed price beats everything; otherwise the list's percentage moves the price. */
+/**
+ * The price with the list: the agreed one if there is one, otherwise the given price changed by the list's percentage.
+ */
 export function applyPriceList(
   priceList: PriceListReadModel | null | undefined,
   productId: string,

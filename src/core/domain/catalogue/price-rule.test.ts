@@ -45,7 +45,7 @@ describe('prices lowered by hand', () => {
     expect(outcome(policy, who, unitPrice)).toBe(expected);
   });
 
-  it('compares the prices of goods by the gram to their fractions of a cent', () => {
+  it('compares prices of goods sold by the gram with all their decimals', () => {
     expect(outcome('free', cashier, 0.0051, 0.0135)).toBe('refused');
     expect(outcome('free', cashier, 0.0135, 0.0135)).toBe('allowed');
   });

@@ -102,7 +102,7 @@ describe('an update', () => {
     expect(changed.presentations).toEqual([{ unitCode: 'unit', conversionFactor: 1, salePrice: 3 }, box]);
   });
 
-  test('a rate alone keeps the affectation', () => {
+  test('a tax rate alone doesn’t change the tax treatment', () => {
     expect(update({ defaultTaxRate: 0.1 })).toMatchObject({ defaultTaxRate: 0.1, taxAffectation: 'gravado' });
   });
 

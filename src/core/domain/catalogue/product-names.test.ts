@@ -28,7 +28,7 @@ test('a name is made of the attributes in the order of the template', () => {
   );
 });
 
-test('the nearest template up the tree holds, and parents in a circle end the search', () => {
+test('the nearest category above with a template decides; a circle of categories ends the search', () => {
   const categories = [
     category('bebidas', undefined, ['brand']),
     category('gaseosas', 'bebidas', []),

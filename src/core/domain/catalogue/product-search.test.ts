@@ -42,7 +42,7 @@ test('the total counts what the limit cuts off; a blank text finds nothing', () 
   expect(searchProducts(index, 'caf', 50, ({ sku }) => sku === 'X9').total).toBe(1);
 });
 
-test('whoever types on, or takes letters back, finds what a new search finds', () => {
+test('typing more letters, or deleting some, finds the same as a new search', () => {
   for (const text of ['c', 'ca', 'café', 'caf', 'altomayo', 'x', 'x4', ' 4', '']) {
     expect(searchProducts(index, text)).toEqual(searchProducts(indexProducts(products), text));
   }
@@ -53,7 +53,7 @@ test('a list is filtered in its own order', () => {
   expect(filterProducts(index, ' ')).toEqual(products);
 });
 
-test('a scanned code names the active product that holds it', () => {
+test('a scanned code finds the active product that has it', () => {
   const retired = deactivateProductModel(product('OLD', 'Piña vieja', '775001'), '');
   const withRetired = indexProducts([retired, ...products]);
   expect(['775001', ' 1775001 ', 'old', 'caf-99', '999'].map((code) => productByCode(withRetired, code)?.sku)).toEqual([

@@ -94,7 +94,7 @@ describe('what the customer could add', () => {
     });
   });
 
-  it('proposes an order minimum from its half on, with nothing to press', () => {
+  it('proposes a minimum order once half of it is reached, without a button', () => {
     const order = promotion({ minOrderTotal: 100 });
     expect(nudges(order, { cola: 1 }, 49.99)).toEqual([]);
     const [nudge] = nudges(order, { cola: 1 }, 50);
@@ -115,7 +115,7 @@ describe('what the customer could add', () => {
     expect(nudge?.add?.[0]?.quantity).toBe(missing);
   });
 
-  it('counts towards a minimum only what the added units join', () => {
+  it('counts towards a minimum quantity only the line to which the units would be added', () => {
     const lines = [
       { productId: 'cola', baseQuantity: 6, takesMore: false },
       { productId: 'cola', baseQuantity: 8 },
@@ -127,14 +127,14 @@ describe('what the customer could add', () => {
     expect(promotionNudges([dozen], { ...settings, orderTotal: 0, lines: lines.slice(0, 1) })).toEqual([]);
   });
 
-  it('proposes nothing that the cart would price otherwise', () => {
+  it('proposes no promotion that the cart wouldn’t get', () => {
     const offers = ['vain', 'good'].map((promotionId) => promotion({ promotionId, minQuantity: 3 }));
     const context = { ...settings, orderTotal: 0, lines: [{ productId: 'cola', baseQuantity: 2 }] };
     const earns = (promotionId: string) => promotionId === 'good';
     expect(promotionNudges(offers, { ...context, earns }).map((nudge) => nudge.promotionId)).toEqual(['good']);
   });
 
-  it('shows a combo that still lacks its order minimum without the press', () => {
+  it('shows a combo without a button if its minimum order isn’t reached yet', () => {
     const [nudge] = nudges(combo(22, { cola: 3 }, { minOrderTotal: 50 }), { cola: 2 }, 16);
     expect(nudge?.missing).toHaveLength(1);
     expect(nudge?.add).toBeUndefined();

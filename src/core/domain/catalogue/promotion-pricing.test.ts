@@ -28,12 +28,12 @@ describe('the promotion of one line', () => {
     expect(price(promotions, { baseQuantity: 1 })).toMatchObject({ promotionId, price: expected });
   });
 
-  it('takes percentages off the price without the list and compares with the price with it', () => {
+  it('takes percentages off the price without the price list, and compares the result with the price with it', () => {
     expect(price([off('p', 15)], {}, 9, 10)).toMatchObject({ price: 8.5, discount: 0.5 });
     expect(price([off('p', 5)], {}, 9, 10)).toEqual({ price: 9, discount: 0 });
   });
 
-  it('keeps four decimals where the price has more than two', () => {
+  it('keeps four decimals if the price has more than two', () => {
     expect(price([off('p', 10)], {}, 0.015)).toEqual({ price: 0.0135, discount: 0.0015, promotionId: 'p' });
     expect(price([off('p', 10)], {}, 0.0143, 0.015)).toMatchObject({ price: 0.0135, discount: 0.0008 });
     expect(price([fixed(12, { fixedPriceFactor: 1000 })], {}, 0.015)).toMatchObject({ price: 0.012, discount: 0.003 });
@@ -69,7 +69,7 @@ describe('the promotion of one line', () => {
       { value: 7.8, fixedPriceFactor: 50, maxUnits: 50 },
       ...([0.16, 100, 1, { price: 0.158, discount: 0.002, cappedUnits: { covered: 50, lineAmount: 15.8 } }] as const),
     ],
-  ])('keeps what a pack was promised for: %s', (_what, fields, basePrice, baseQuantity, lineFactor, expected) => {
+  ])('keeps the promised price of a pack: %s', (_what, fields, basePrice, baseQuantity, lineFactor, expected) => {
     const offer = price([fixed(1, { fixedPriceFactor: 6, ...fields })], { baseQuantity, lineFactor }, basePrice);
     expect(offer).toMatchObject(expected);
     if (!('lineAmount' in expected)) expect(offer).not.toHaveProperty('lineAmount');
@@ -83,7 +83,7 @@ describe('the promotion of one line', () => {
     expect(price([off('p', 10, condition)], tooLittle).promotionId).toBeUndefined();
   });
 
-  it('blends the prices where the cap ends inside the line', () => {
+  it('mixes both prices if only a part of the line still gets the promotion', () => {
     const capped = fixed(8, { maxUnits: 30, unitsUsed: 18 });
     expect(price([capped], { baseQuantity: 18 })).toEqual({
       price: 8.67,

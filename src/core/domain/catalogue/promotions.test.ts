@@ -38,14 +38,14 @@ describe('whom a promotion reaches', () => {
     expect(promotionReachesContext(promotion(fields), reach)).toBe(reached);
   });
 
-  it('covers what hangs below its category', () => {
+  it('covers products in the subcategories of its category', () => {
     const drinks = promotion({ scope: 'category', categoryIds: ['drinks'] });
     expect(promotionCovers(drinks, 'cola', ['sodas', 'drinks'], {})).toBe(true);
     expect(promotionCovers(drinks, 'bread', ['bakery'], {})).toBe(false);
   });
 });
 
-describe('what a promotion must keep', () => {
+describe('the rules for a promotion', () => {
   const combo = (...quantities: number[]): Partial<PromotionReadModel> => ({
     benefit: 'bundle_price',
     scope: 'products',
@@ -79,7 +79,7 @@ describe('overlaps that the editor warns of', () => {
   it.each<[string, PromotionReadModel, boolean]>([
     ['a shared product', onProducts('other', 'b', 'c'), true],
     ['other products', onProducts('other', 'c'), false],
-    ['a category, whatever lies in it', promotion({ promotionId: 'o', scope: 'category', categoryIds: ['x'] }), true],
+    ['a category with any products', promotion({ promotionId: 'o', scope: 'category', categoryIds: ['x'] }), true],
     ['itself', onProducts('own', 'a'), false],
     ['other days', { ...onProducts('other', 'a'), weekdays: [1] }, false],
     ['a paused one', { ...onProducts('other', 'a'), active: false }, false],

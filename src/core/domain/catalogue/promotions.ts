@@ -3,23 +3,23 @@ import { DEFAULT_TIME_ZONE, localDayAndTime } from '../calendar';
 import { DomainError } from '../domain-error';
 import { roundQuantity } from '../rounding';
 
-/** The sale that promotions are asked about. */
+/** What promotions have to know about a sale. */
 export interface PromotionReach {
-  /** Absent or empty: the sale names no place, and promotions tied to places reach it. */
+  /** Absent or empty: the sale has no location, and promotions for certain locations apply to it too. */
   locationId?: string;
   customerHasPriceList?: boolean;
   priceListId?: string;
 }
 
-/** A promotion that depends on what the whole order comes to. */
+/** A promotion that needs a minimum order. */
 export const isOrderPromotion = ({ minOrderTotal }: Pick<PromotionReadModel, 'minOrderTotal'>) =>
   minOrderTotal !== undefined && minOrderTotal > 0;
 
-/** What depends on a promotion's kind: each kind answers for itself, and a new one doesn't compile before it does. */
+/** The answer for a promotion's kind. A new kind doesn't compile until each caller has an answer for it. */
 export const byBenefit = <Answer>(
   benefit: PromotionBenefit,
   answers: Readonly<Record<PromotionBenefit, () => Answer>>,
-  /** Of a kind that a later version brought. */
+  /** For a kind that only a later version knows. */
   unknown: Answer,
 ): Answer => (Object.hasOwn(answers, benefit) ? answers[benefit]() : unknown);
 
@@ -45,13 +45,13 @@ export function promotionUsage(lines: readonly PromotionUsageLine[]): Map<string
   return units;
 }
 
-/** The promotion after so many more units of its cap were sold or, below zero, given back. */
+/** The promotion after more of its limited units were sold or, if `units` is below zero, given back. */
 export const withUnitsSold = (promotion: PromotionReadModel, units: number): PromotionReadModel =>
   promotion.maxUnits
     ? { ...promotion, unitsUsed: roundQuantity(Math.max(0, (promotion.unitsUsed ?? 0) + units)) }
     : promotion;
 
-/** The promotions once these lines have taken their units (1) or, when a held sale is reopened, given them back (−1). */
+/** The promotions after these lines took their units (1), or gave them back (−1) because a held sale was reopened. */
 export function withLinesSold(
   promotions: readonly PromotionReadModel[],
   lines: readonly PromotionUsageLine[],

@@ -53,7 +53,7 @@ export const catalogUnit = (code: string) => catalogByCode.get(code);
 
 export const unitLabel = (code: string) => nameByCode.get(code) ?? code;
 
-/** The smallest quantity in which a product is sold unless somebody says otherwise: what is measured comes in any. */
+/** The usual step for the quantity of a product: whole units if it is counted, hundredths if it is measured. */
 export const usualSaleStep = (baseUnitCode: string) =>
   (catalogUnit(baseUnitCode)?.category ?? 'count') === 'count' ? 1 : 0.01;
 

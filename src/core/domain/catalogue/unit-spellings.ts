@@ -1,7 +1,7 @@
 import { fold } from '../text';
 import { UNIT_CATALOG, unitPhrase } from './unit-catalog';
 
-/** What lists of shops and suppliers write, beside a unit's code and its name for one and for several. */
+/** What lists of shops and suppliers write for a unit, in addition to its code and its name in singular and plural. */
 const SHORT_FORMS: Readonly<Record<string, readonly string[]>> = {
   unit: ['u', 'un', 'uni', 'und', 'unds', 'unid', 'unids', 'niu'],
   pack: ['packs', 'paq', 'pqt', 'pqte'],
@@ -26,5 +26,8 @@ const codeBySpelling = new Map(
   ),
 );
 
-/** The unit that a folded text names, with or without the points of an abbreviation. */
+/**
+ * The unit that a text names, with or without the points of an abbreviation. The text is in lower case and without
+ * accents.
+ */
 export const unitNamed = (text: string) => codeBySpelling.get(text.replaceAll('.', '').trim());
