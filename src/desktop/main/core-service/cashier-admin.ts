@@ -45,7 +45,7 @@ export async function listCashiers(service: CoreService): Promise<CashierAdminRo
   return [{ ...only, awaitsFirstPin: true }];
 }
 
-/** Only the list for signing in says who has a PIN. */
+/** Whether the business's only worker has no PIN yet. Only the backend's list for signing in tells who has one. */
 async function lacksFirstPin(service: CoreService, { cashierId }: CashierAdminRow) {
   if (service.activeWorker || !(await refreshCashierCache(service))) return false;
   return service.cashierCache.find(cashierId)?.pinHash === null;
@@ -63,17 +63,17 @@ function inPlaceOfServer(service: CoreService) {
 
 /** One change of the workers' records: what it is called, what it sends and what the server's refusals mean. */
 interface Change {
-  /** "no se pudo …" */
+  /** The end of the sentence "no se pudo …". */
   action: string;
   path: string;
   method?: 'POST' | 'PUT';
   body: Record<string, unknown>;
   refusals?: Record<number, string>;
-  /** Said for every other status. */
+  /** The message for every other status. */
   failure: string;
-  /** The server's own words come first. */
+  /** If the server gives a reason in words, that is the message. */
   tellsWhy?: boolean;
-  /** What the terminal keeps for signing in without a line has changed. */
+  /** The change concerns the list of workers that the terminal keeps for signing in, so the terminal gets it again. */
   refreshesCache?: boolean;
 }
 
@@ -99,15 +99,18 @@ async function reasonIn(answer: Response) {
 const pathOf = (cashierId: string, what: string) => `/v1/tenant/cashiers/${encodeURIComponent(cashierId)}/${what}`;
 
 /**
- * The server is told which terminal asks, not who stands at it, so ranks are checked here. A business without
- * workers has nobody yet who could be its administrator.
+ * The server knows which terminal asks, but not which worker. So the terminal itself checks that it is an
+ * administrator. A business without workers has no administrator yet: there anybody may create the first one.
  */
 export async function requireAdmin(service: CoreService) {
   const actor = await service.companyActor();
   if (!roleAtLeast(actor, 'admin') && !(await hasNoWorkers(service))) requireMinimumRole(actor, 'admin');
 }
 
-/** Whoever may create the owner may give her the PIN that she came without. */
+/**
+ * Whether this is the only worker of a new business, created without a PIN. Nobody can sign in yet, so anybody may give
+ * her the first PIN.
+ */
 async function awaitsFirstPin(service: CoreService, cashierId: string) {
   await service.companyActor();
   const workers = service.activeWorker ? null : await listCashiers(service);
@@ -118,8 +121,9 @@ const hasNoWorkers = async (service: CoreService) =>
   !service.activeWorker && (await listCashiers(service))?.length === 0;
 
 /**
- * Nobody sets the PIN or the password of somebody above them, and then signs in as that person. Nor does anybody lift
- * their own limits, unless they are the only one who could: the owner of a shop that has no other administrator.
+ * Checks that the worker on shift may change this worker's record. The record of somebody with a higher role is
+ * refused: one could set their PIN and sign in as them. Nobody may widen their own permissions or locations either,
+ * unless nobody else can do it for them. That is so for the owner of a shop without another administrator.
  */
 async function requireRankOf(
   service: CoreService,
@@ -129,7 +133,7 @@ async function requireRankOf(
   const actor = await service.companyActor();
   requireMinimumRole(actor, 'supervisor');
   const workers = await listCashiers(service);
-  if (!workers) return; // nothing can be sent either, and that is what the worker is told
+  if (!workers) return; // without a backend `send` refuses the change, and its message says why
   const target = workers.find((worker) => worker.cashierId === cashierId);
   if (!target) throw new DomainError('Ese cajero no existe en este negocio.');
   if (!roleReaches(actor.role, target.role)) requireMinimumRole(actor, target.role);
@@ -207,7 +211,7 @@ export async function setCashierLocations(service: CoreService, cashierId: strin
   await requireRankOf(
     service,
     cashierId,
-    // None stands for all.
+    // An empty list means all locations.
     ({ locationIds: held }) => held.length > 0 && (locationIds.length === 0 || !isWithin(locationIds, held)),
   );
   await send(service, {

@@ -7,13 +7,13 @@ import type { CoreService } from './core-service';
 import { readJsonFile, writeJsonFile } from './json-file';
 import { backendConnectionOf } from './terminal-settings';
 
-/** A worker as this terminal knows them, so that a PIN is checked without asking anybody. */
+/** A worker as this terminal stores them. With that it can check a PIN without a connection. */
 export interface CashierCacheEntry {
   cashierId: string;
   name: string;
   role: RoleCode;
   active: boolean;
-  /** Null: no PIN yet. */
+  /** Null if the worker has no PIN yet. */
   pinHash: string | null;
   locationIds: string[];
   permissions: PermissionKey[];
@@ -22,12 +22,12 @@ export interface CashierCacheEntry {
 
 export const canSignIn = ({ active, pinHash }: CashierCacheEntry) => active && Boolean(pinHash);
 
-/** The backend's record of a worker, in the cashier list as in the answer to a sign-in. */
+/** Reads the record of a worker. The backend sends it in its list of cashiers and in its answer to a sign-in. */
 export function cashierFromBackend(record: Record<string, unknown>): CashierCacheEntry {
   return {
     cashierId: String(record.cashier_id),
     name: String(record.name),
-    // A role that this version doesn't know reaches nothing.
+    // A role that this version doesn't know gives no rights.
     role: (isRoleCode(record.role) ? record.role : String(record.role)) as RoleCode,
     active: Boolean(record.active),
     pinHash: typeof record.pin_verifier === 'string' ? record.pin_verifier : null,
@@ -60,7 +60,10 @@ export class CashierCacheStore {
   }
 }
 
-/** The whole list at once: who is no longer in it can't sign in here any more. False: the old list stays in force. */
+/**
+ * Replaces the stored list of workers by the backend's. Who is no longer in it can't sign in here any more. Answers
+ * false if there is no new list: then the old one stays.
+ */
 export async function refreshCashierCache(service: CoreService) {
   const connection = backendConnectionOf(service.settingsStore.current);
   if (!connection) return false;
@@ -69,7 +72,7 @@ export async function refreshCashierCache(service: CoreService) {
     if (!answer.ok) return false;
     const body: unknown = await answer.json();
     if (!isRecord(body) || !Array.isArray(body.cashiers)) return false;
-    // An empty one tells of a server in trouble: nobody could open the till again.
+    // An empty list is a mistake of the server. With it nobody could open the till again.
     if (body.cashiers.length === 0 && service.cashierCache.read().length > 0) return false;
     service.cashierCache.write(body.cashiers.filter(isRecord).map(cashierFromBackend));
     return true;

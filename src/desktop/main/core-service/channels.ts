@@ -7,10 +7,13 @@ import { checkedRequest } from './checked-request';
 import { failureText } from './failure-text';
 import type { HeavyOperation } from './forms';
 
-/** Answers that may lie ready; nothing where the operation itself is to be asked. */
+/** Answers that were prepared before the window asked. Undefined means that the operation itself has to be called. */
 type PreparedAnswers = { [Name in OperationName]?: (...args: unknown[]) => Promise<PackedAnswer | undefined> };
 
-/** Binds a channel to every operation of the core; a failure's code travels in front of its message. */
+/**
+ * Creates a channel for every operation of the core. The window gets only the text of an error, so the error's code is
+ * put in front of it.
+ */
 export function registerCoreIpc(
   shell: Pick<DesktopShell, 'handle'>,
   operations: CoreOperations,

@@ -2,8 +2,8 @@ import { PackedAnswer } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
 
 /**
- * Reads what the window asks for first while it is still opening: 50,000 products take a second, and until they are
- * there nobody can sell. For later questions nothing lies ready.
+ * Reads the catalogue and the stock while the window is still opening. Reading 50,000 products takes a second, and
+ * nobody can sell before the window has them. Only the window's first question for each gets this answer.
  */
 export function firstAnswers(service: CoreService) {
   const reading = readBoth(service);
@@ -26,7 +26,8 @@ async function readBoth(service: CoreService) {
   await service.initialize();
   const { transactionManager, readModelStore: store } = service.requireContext();
   const { tenantId, heavyReader } = service;
-  // Between two commands: what one has changed and not yet written would be missing for good.
+  // The revisions are read between two commands. Otherwise they could include a change that isn't in the file yet. The
+  // reader would miss it, and the window would never ask for it again.
   const [products, stock] = await transactionManager.runInTransaction(async () => [
     store.productChangesSince().revision,
     store.stockChangesSince().revision,

@@ -7,11 +7,11 @@ import type { Answer, HeavyRead, Question } from './heavy-reads';
 import { requireOwnRecords } from './own-records';
 
 /*
- * The few forms that nearly all operations take. Each adds what only the host knows; a field of the same name in the
- * window's record is always replaced.
+ * Nearly all operations are made by one of these functions. Each adds what only the host knows, such as the worker on
+ * shift. If the window sends a field with the same name, it is always replaced.
  */
 
-/** Who, where: what a command needs beside the window's own fields. */
+/** What a command needs besides the window's own fields: who gives it, and at which terminal. */
 export interface Signed {
   actor: Actor;
   terminalId: string;
@@ -21,7 +21,7 @@ export interface SignedWithSeries extends Signed {
   terminalSeries: string;
 }
 
-/** What the window asks for, signed for the worker on shift at the moment it is issued. */
+/** The window's request with the worker who is on shift at this moment, and with this terminal. */
 export async function signed<Asked extends object>(service: CoreService, request: Asked): Promise<Asked & Signed> {
   requireOwnRecords(service, request);
   return { ...request, actor: await service.commandActor(), terminalId: service.terminalId };
@@ -53,13 +53,19 @@ export const actorQuery =
   async (question?: Omit<Query, 'actor'>) =>
     query(service.requireContext(), { ...question, actor: service.actor } as Query);
 
-/** An operation whose answer reaches the window as the thread beside the till packed it. */
+/**
+ * An operation that runs in a thread beside the till. `packed` gives its answer as the thread has packed it for the
+ * window.
+ */
 export interface HeavyOperation<Args extends unknown[], Answer> {
   (...args: Args): Promise<Answer>;
   packed(...args: Args): Promise<PackedAnswer | Answer>;
 }
 
-/** A read that grows with history: it runs beside the till. What `here` answers is so little that the till does it. */
+/**
+ * A read that takes longer as a shop's history grows, so it runs in a thread beside the till. Some questions have short
+ * answers: `here` reads those in the till's own thread, and answers undefined for all others.
+ */
 export function heavyRead<Args extends unknown[], Read extends HeavyRead>(
   { heavyReader }: CoreService,
   read: Read,
@@ -99,13 +105,16 @@ export const storeRead =
   async (...args: Args) =>
     read(service.requireContext().readModelStore, service.tenantId, ...args);
 
-/** A record read by its id may belong to another company in the same file; the window never sees it. */
+/**
+ * The record, or null if it belongs to another company. The file holds several companies, and a read by id finds the
+ * records of all of them. The window must only see those of the open one.
+ */
 export const own = async <Found extends { tenantId: string }>(reading: Promise<Found | null>, tenantId: string) => {
   const found = await reading;
   return found?.tenantId === tenantId ? found : null;
 };
 
-/** A command: the window's record, signed. */
+/** A command with the fields that the window sends. The worker and the terminal are added. */
 export const command =
   <Command extends Signed, Answer>(
     service: CoreService,
@@ -133,7 +142,10 @@ export const idCommand =
   async (id: string) =>
     run(service.requireContext(), await signed(service, { [field]: id } as Record<Field, string>));
 
-/** A supervisor's consent counts only from somebody who confirmed with their PIN at this terminal. */
+/**
+ * The window says which supervisor has agreed. That is removed from the request unless this supervisor has entered
+ * their PIN at this terminal.
+ */
 export function confirmed<Field extends string, Sent extends { [Name in Field]?: string }>(
   service: CoreService,
   request: Sent,
@@ -143,7 +155,10 @@ export function confirmed<Field extends string, Sent extends { [Name in Field]?:
   return { ...request, [field]: authorizer && service.confirmedAuthorizers.has(authorizer) ? authorizer : undefined };
 }
 
-/** After the operation succeeded, the screens that name no areas read again: notices, and what is to refill or order. */
+/**
+ * An operation after which the screens that name no areas load their data again: the notices, and the lists of what to
+ * refill or order.
+ */
 export const raising =
   <Args extends unknown[], Answer>(service: CoreService, operation: (...args: Args) => Promise<Answer>) =>
   async (...args: Args) => {
@@ -152,7 +167,7 @@ export const raising =
     return answer;
   };
 
-/** For operations whose answer stays in the host. */
+/** An operation whose answer isn't sent to the window. */
 export const silent =
   <Args extends unknown[]>(operation: (...args: Args) => Promise<unknown>) =>
   async (...args: Args): Promise<void> => {

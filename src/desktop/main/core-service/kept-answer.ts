@@ -3,7 +3,10 @@ import type { PackedAnswer } from '../../shell/packed-answer';
 import type { CoreService } from './core-service';
 import type { HeavyOperation } from './forms';
 
-/** Keeps the latest answer as long as what it rests on stays the same; a failure is asked again. */
+/**
+ * Keeps the latest answer and gives it again as long as `restsOn` stays the same. After a failure the question is asked
+ * again.
+ */
 export function keptAnswer<Answer>() {
   let kept: { basis: string; answer: Promise<Answer> } | undefined;
   return (restsOn: unknown, ask: () => Promise<Answer>): Promise<Answer> => {
@@ -18,13 +21,16 @@ export function keptAnswer<Answer>() {
   };
 }
 
-/** With the hour perhaps the shop's day turns, whatever its time zone. */
+/**
+ * The current hour. Some answers depend on the shop's date. That only changes when an hour begins, so they are kept
+ * until then.
+ */
 export const thisHour = (service: CoreService) =>
   service.requireContext().clock.nowISO().slice(0, 'YYYY-MM-DDTHH'.length);
 
 /**
- * A heavy read over the current company that rests on these areas alone: its whole answer stays until one of them
- * changes or the hour turns. Questions with arguments are asked anew.
+ * A heavy read over the current company whose answer depends only on these areas. The packed answer is kept until one
+ * of them changes or a new hour begins. A question with arguments is always asked again.
  */
 export function keptWhileUnchanged<Args extends unknown[], Answer>(
   service: CoreService,
@@ -44,8 +50,8 @@ export function keptWhileUnchanged<Args extends unknown[], Answer>(
 }
 
 /**
- * The latest event on purchases, for answers of the reader that rest on them. Read between two commands: what one has
- * written and not yet committed, the reader doesn't see.
+ * The latest event about purchases, for kept answers that depend on them. It is read between two commands: the reader
+ * doesn't see what a command has written but not yet committed.
  */
 export const latestPurchase = (service: CoreService) =>
   service

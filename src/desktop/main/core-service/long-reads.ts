@@ -7,8 +7,8 @@ interface Turn {
 }
 
 /**
- * Reads that go through years of records take turns, since each may need much memory; the newest question comes first. A
- * screen that asks for something else gives up what it asked before, and names itself for that.
+ * Runs reads that go through years of records one after the other, since each may need much memory. The newest question
+ * comes first. If a screen (`asker`) asks again, its earlier question is given up.
  */
 export function inTurn() {
   let running: Turn | undefined;

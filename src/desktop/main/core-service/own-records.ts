@@ -2,7 +2,10 @@ import * as recordTables from '../../../core/adapters/sqlite/record-tables';
 import { isRecord } from '../../../core/domain/kinds';
 import type { CoreService } from './core-service';
 
-/** Every kind of record with the fields that name one: `supplierId` and `preferredSupplierId`, `supplierIds`. */
+/**
+ * Every table of records, with a pattern for the fields that hold their ids. For suppliers it fits `supplierId`,
+ * `preferredSupplierId` and `supplierIds`.
+ */
 const KINDS = Object.values(recordTables)
   .filter(({ key }) => key.length === 1)
   .map(({ name: table, key: [column = ''] }) => {
@@ -12,8 +15,8 @@ const KINDS = Object.values(recordTables)
   });
 
 /**
- * A terminal's file holds more than one company. What a command names is the worker's own company's, also where it would
- * only be noted down: a tab that is still open from the other workspace can't mix the two.
+ * Refuses a request that names a record of another company. A terminal's file holds several companies, and a tab may
+ * still be open that shows the other one. This also holds for ids that a command would only store.
  */
 export function requireOwnRecords({ sqlite, tenantId }: CoreService, request: object) {
   const named = new Map<string, Set<string>>();

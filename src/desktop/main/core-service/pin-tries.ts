@@ -4,14 +4,15 @@ const FREE_TRIES = 5;
 const WAIT_SECONDS = 5;
 
 /**
- * A PIN of four digits is found in minutes by whoever may try one after the other. So after some refusals in a row each
- * further try waits, until the worker's right PIN comes. Nobody is shut out: who has it waits as long, and gets in.
+ * Somebody who may try one PIN after the other finds one of four digits within minutes. So after some wrong PINs in a
+ * row every further try for that worker has to wait, until the right PIN is entered. Nobody is locked out: a worker
+ * with the right PIN has to wait too, but gets in.
  */
 export class PinTries {
   private readonly refused = new Map<string, number>();
   private readonly last = new Map<string, Promise<unknown>>();
 
-  /** Looks at a worker's PIN when the one before has been looked at; `look` fails unless it is right. */
+  /** Checks a worker's PIN after the check before it has ended. `look` must throw if the PIN is wrong. */
   inTurn<Answer>(cashierId: string, look: () => Promise<Answer>): Promise<Answer> {
     const before = this.last.get(cashierId) ?? Promise.resolve();
     const answer = before.then(() => this.take(cashierId, look));

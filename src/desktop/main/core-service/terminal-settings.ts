@@ -3,12 +3,12 @@ import { isRecord, isText } from '../../../core/domain/kinds';
 import type { Workspace } from '../../../core/types/snapshot';
 import { readJsonFile, writeJsonFile } from './json-file';
 
-/** A terminal to which no backend has given a name. */
+/** The id of a terminal that no backend knows. */
 export const TERMINAL_ID = 'terminal-01';
-/** A terminal that works from no location yet. */
+/** The location of a terminal that has none yet. */
 export const UNBOUND_LOCATION = '';
 
-/** What this terminal knows of itself and of its company's backend. */
+/** What this terminal knows about itself and its company's backend. */
 export interface TerminalSettings {
   backendUrl?: string;
   token?: string;
@@ -27,14 +27,17 @@ export interface BackendConnection {
   token: string;
 }
 
-/** What ties the terminal to its company must be there as it was written, or not at all. */
+/** The fields that connect the terminal with its company must be texts or missing. Otherwise the file is damaged. */
 const isSettings = (value: unknown): value is TerminalSettings =>
   isRecord(value) && ['backendUrl', 'token', 'tenantId'].every((field) => isTextOrNothing(value[field]));
 
 const isTextOrNothing = (value: unknown) => value === undefined || value === null || typeof value === 'string';
 
 export class TerminalSettingsStore {
-  /** What the terminal goes by while it runs: others write the file only while it is closed. */
+  /**
+   * The settings that the terminal uses while it runs. The file isn't read again for them, since people only edit it
+   * while the terminal is closed.
+   */
   current: Readonly<TerminalSettings> = {};
 
   private readonly path: string;
@@ -43,7 +46,10 @@ export class TerminalSettingsStore {
     this.path = join(userDataDir, 'terminal-settings.json');
   }
 
-  /** For the start. Only a missing file means a new terminal: any other would open as another company's. */
+  /**
+   * Reads the settings at the start. Only a missing file means a new terminal. If a damaged file counted as missing
+   * too, the terminal would open another company.
+   */
   load() {
     this.current = this.read() ?? {};
   }
@@ -58,8 +64,8 @@ export class TerminalSettingsStore {
   }
 
   /**
-   * A damaged or locked file is left as it is: writing over it would cut the till off from its company. One that was
-   * thrown away comes back. Answers whether the change is stored.
+   * Changes some settings. If the file can't be read, it stays as it is: writing over it would cut the till off from
+   * its company. A file that was deleted is written again. Answers whether the change is stored.
    */
   merge(fields: Partial<TerminalSettings>): boolean {
     let stored: TerminalSettings | undefined;
@@ -70,13 +76,13 @@ export class TerminalSettingsStore {
       return false;
     }
     const merged = { ...(stored ?? this.current), ...fields };
-    // It holds the bearer token: only the terminal's own user may read it.
+    // The file contains the token, so only the terminal's own user may read it.
     writeJsonFile(this.path, merged, 0o600);
     this.current = merged;
     return true;
   }
 
-  /** For what the terminal does anyway, even where its next start won't know of it. */
+  /** Like `merge`, for changes that the terminal makes even if they can't be saved for its next start. */
   remember(fields: Partial<TerminalSettings>) {
     try {
       this.merge(fields);
@@ -90,7 +96,7 @@ export function backendConnectionOf({ backendUrl, token }: TerminalSettings): Ba
   return backendUrl && token ? { baseUrl: backendUrl, token } : undefined;
 }
 
-/** The backend knows the terminal by the subject of its token; the token itself is checked there. */
+/** The terminal's id, made from the subject of its token. Only the backend checks whether the token is valid. */
 export function terminalIdOf(token: string) {
   try {
     const claims: unknown = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'));

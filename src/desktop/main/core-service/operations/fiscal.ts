@@ -12,7 +12,7 @@ import { command, heavyTenantQuery, ofTerminal } from '../forms';
 export const fiscal = (service: CoreService): Asynchronous<FiscalOperations> => ({
   listFiscalEstablecimientos: () => service.sync.fiscal.listEstablishments(),
   listSeriesFiscales: () => service.sync.fiscal.listSeries(),
-  // The company's backend issues the documents: without one nobody does.
+  // Only the company's backend can issue these documents.
   fiscalInvoicingEnabled: async () => (service.sync.connection ? service.sync.fiscal.invoicingEnabled : false),
   fiscalPortalUrl: async () => service.sync.fiscal.portalUrl,
   async fiscalTerminalNumbers(tipo) {

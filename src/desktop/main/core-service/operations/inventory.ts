@@ -59,7 +59,10 @@ export const inventory = (service: CoreService): Asynchronous<InventoryOperation
   };
 };
 
-/** The product screen asks for the origin of every serial in stock at once: all share one reading of the movements. */
+/**
+ * The product screen asks for the origin of every serial number in stock at once. The movements are read once for all
+ * these questions.
+ */
 function movementsForBurst(service: CoreService) {
   const kept = keptAnswer<StockMovementReadModel[]>();
   return (productId: string) => {

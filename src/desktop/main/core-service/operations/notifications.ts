@@ -29,7 +29,8 @@ export const notifications = (service: CoreService): Asynchronous<NotificationsO
 };
 
 /**
- * The bell asks every few minutes and after each mark: alerts stay until something was recorded or the hour turns.
+ * The bell asks every few minutes, and whenever somebody marks a notice as read. So the alerts are kept until something
+ * is recorded or a new hour begins.
  */
 function keptAlerts(service: CoreService) {
   let kept: { basis: string; alerts: AlertNotification[] } | undefined;
@@ -46,19 +47,19 @@ function keptAlerts(service: CoreService) {
       invoiceAlerts(actor),
     ]);
     const alerts = found.flat();
-    // A shop floor that waits for goods becomes late by the minute.
+    // Alerts about goods for the shop floor depend on the minute, so they aren't kept.
     const lasts = alerts.every(({ category }) => category !== 'store_restock');
     kept = lasts ? { basis, alerts } : undefined;
     last = { of: JSON.stringify(actor), alerts };
     return alerts;
   }
 
-  /** Nobody sees what was worked out for somebody else. */
+  /** The latest alerts, if they were found for this same person. Nobody gets those of somebody else. */
   const lastAlerts = (actor: Actor) => (last?.of === JSON.stringify(actor) ? last.alerts : []);
   return { alertsNow, lastAlerts };
 }
 
-/** These need years of invoices and receipts, so they stay while nothing is bought. */
+/** These alerts need years of invoices and receptions, so they are kept until there is a new event about purchases. */
 function keptInvoiceAlerts(service: CoreService) {
   const kept = keptAnswer<AlertNotification[]>();
   return async (actor: Actor) => {

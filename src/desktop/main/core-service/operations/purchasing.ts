@@ -125,7 +125,9 @@ export const purchasing = (service: CoreService): Asynchronous<PurchasingOperati
   discardDraftLandedCost: command(service, discardDraftLandedCost),
 });
 
-/** They need years of invoices and receipts, so the packed answer stays while nothing is bought. */
+/**
+ * These need years of invoices and receptions, so the packed answer is kept until there is a new event about purchases.
+ */
 function keptInvoiceMatches(service: CoreService) {
   const matches = heavyTenantQuery(service, 'listInvoiceMatches');
   const kept = keptAnswer<Awaited<ReturnType<typeof matches.packed>>>();
@@ -134,7 +136,7 @@ function keptInvoiceMatches(service: CoreService) {
   });
 }
 
-/** A command that numbers a receipt and puts it where this worker may receive. */
+/** A command that creates a reception: it gets a number, and a location where this worker may receive goods. */
 const receiving =
   <Command extends SignedWithSeries & { locationId: string }, Answer>(
     service: CoreService,

@@ -45,7 +45,7 @@ export const restock = (service: CoreService): Asynchronous<RestockOperations> =
       supervisorAuth && (await authorizeBySupervisor(service, supervisorAuth.cashierId, supervisorAuth.pin));
     return completeStoreRestock(service.requireContext(), {
       ...(await signed(service, round)),
-      // Nobody else's word counts, whatever the window sent.
+      // Only the supervisor whose PIN was just checked counts, whatever the window sent.
       authorizedBy: supervisor?.userId,
     });
   },

@@ -17,7 +17,8 @@ export const transfers = (service: CoreService): Asynchronous<TransfersOperation
         request.sourceLocationId,
         'No estás habilitado para despachar desde ese almacén de origen.',
       );
-      // Only the core's own commands make transfers for another document, which lifts the checks on the worker.
+      // With `derivedFrom` the worker's rights aren't checked. Only the core's own commands may set it, for a transfer
+      // that belongs to another document.
       const transfer = { ...(await signedWithSeries(service, request)), derivedFrom: undefined };
       return run(service.requireContext(), transfer);
     });
