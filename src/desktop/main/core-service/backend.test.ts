@@ -5,7 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { askBackend, contentOf } from './backend';
 
-/** Answers as the test says, piece by piece. */
+/** A server that leaves each answer to the test, which can send it piece by piece. */
 const server = createServer((_, response) => server.emit('answering', response));
 
 beforeEach(async () => {
@@ -31,8 +31,8 @@ async function ask(body?: unknown) {
 it.each([
   ['nothing', undefined, ''],
   ['half an answer', undefined, '{"events": ['],
-  ['nothing to a long list, for which a slow line needs ten seconds more', 'x'.repeat(20_000), ''],
-])('a question that gets %s is given up after half a minute', async (_, body, part) => {
+  ['nothing, after sending a long list that may take ten seconds more', 'x'.repeat(20_000), ''],
+])('a request that gets %s is given up after half a minute', async (_, body, part) => {
   const { response, outcome } = await ask(body);
   if (part) response.write(part);
   await pause(50); // on the line
@@ -42,7 +42,7 @@ it.each([
   await expect.poll(() => outcome.mock.calls).toEqual([['El servidor no responde.']]);
 });
 
-it('a slow answer arrives whole, however long it takes', async () => {
+it('a slow answer arrives complete, however long it takes', async () => {
   const { response, outcome } = await ask();
   response.write('[0');
   for (let second = 10; second <= 100; second += 10) {

@@ -30,7 +30,10 @@ const answerChanges = (status: number, body: unknown = {}) => {
 
 const horario = { 1: { desde: '08:00', hasta: '16:00' } };
 
-/** Each change, with what the backend gets and who may make it for a cashier and for an administrator. */
+/**
+ * Each change with what the backend gets, the lowest role that may change a cashier in this way, and the lowest for an
+ * administrator.
+ */
 const CHANGES: [string, (target: string) => Promise<unknown>, object, RoleCode, RoleCode][] = [
   ['PUT role', (id) => core.setCashierRole(id, 'stocker'), { role: 'stocker' }, 'admin', 'admin'],
   ['PUT email', (id) => core.setCashierEmail(id, 'a@b.pe'), { email: 'a@b.pe' }, 'supervisor', 'admin'],
@@ -48,7 +51,7 @@ const WORKERS: [string, RoleCode][] = [
   ['ana', 'admin'],
 ];
 
-it('each change is for those who stand high enough', async () => {
+it('a worker’s record can only be changed by somebody with the role for it', async () => {
   answerChanges(200);
   const ranks = WORKERS.map(([, role]) => role);
   for (const [worker, role] of WORKERS) {
@@ -73,7 +76,7 @@ it('each change is for those who stand high enough', async () => {
   for (const [, change] of CHANGES) await expect(change('eva')).rejects.toThrow('No hay un turno iniciado.');
 });
 
-it('whoever practises changes no worker of the business, whatever their rank', async () => {
+it('in the practice company people can change their own PIN, but no worker of the real business', async () => {
   answerChanges(200);
   const { answers } = till.backend;
   answers['/v1/auth/cashier/change-pin'] = () => ({ status: 200 });
@@ -92,7 +95,7 @@ it('whoever practises changes no worker of the business, whatever their rank', a
   expect(changes()).toHaveLength(1);
 });
 
-it('nobody lifts their own limits, but for an owner whom nobody else could help', async () => {
+it('nobody can widen their own permissions or locations, except an owner who is the only administrator', async () => {
   answerChanges(200);
   for (const worker of till.staff) Object.assign(worker, { location_ids: ['t', 'a'], permissions: ['pay_supplier'] });
   const widened = (worker: string) => [
@@ -118,7 +121,7 @@ it('nobody lifts their own limits, but for an owner whom nobody else could help'
   await refusesItself('ana');
 });
 
-it('a business without workers gets its owner from whoever is there, and nobody else', async () => {
+it('in a business without workers anybody can create the owner', async () => {
   const owner = { name: 'Rosa', role: 'admin' as const, pin: PIN };
   await expect(core.createCashier(owner)).rejects.toMatchObject({ code: 'insufficient_permissions' });
 
@@ -138,7 +141,7 @@ it('a business without workers gets its owner from whoever is there, and nobody 
   expect(changes()).toEqual([['POST /v1/tenant/cashiers', { ...owner, email: null, password: null }]]);
 });
 
-it('the first worker comes with a PIN; one created without it gets hers from whoever is there, once', async () => {
+it('the first worker needs a PIN; if she was created without one, anybody can set it, but only once', async () => {
   const [eva] = till.staff.splice(0);
   answerChanges(201);
   await expect(core.createCashier({ name: 'Rosa', role: 'admin' })).rejects.toThrow('necesita un PIN');
@@ -159,7 +162,7 @@ it('the first worker comes with a PIN; one created without it gets hers from who
   expect(changes()).toHaveLength(1);
 });
 
-it('without the server it shows the workers that the terminal knows, and never none', async () => {
+it('without the server the workers that the terminal knows are listed, never an empty list', async () => {
   expect(await core.listCashiers()).toMatchObject([{ name: 'Eva', horario: {} }, { name: 'Sol' }, { name: 'Ana' }]);
   await core.signInWorker('ana', PIN);
   const known = [{ name: 'Eva', email: null }, { name: 'Sol' }, { name: 'Ana' }];
@@ -182,7 +185,7 @@ it('without the server it shows the workers that the terminal knows, and never n
   await expect(core.listCashiers()).rejects.toThrow('Sin conexión con el servidor: no se pudo listar cajeros.');
 });
 
-it('a terminal that works alone says so', async () => {
+it('a terminal without a server says so when somebody changes a worker', async () => {
   till.service.settingsStore.merge({ token: '' });
   expect(await core.listCashiers()).toBeNull();
   await expect(core.setCashierPin('eva', PIN)).rejects.toThrow(
@@ -190,7 +193,7 @@ it('a terminal that works alone says so', async () => {
   );
 });
 
-it('refuses a PIN or password that the server would refuse, without asking it', async () => {
+it('a PIN or password that the server would refuse isn’t sent to it', async () => {
   await core.signInWorker('ana', PIN);
   const pinRule = 'El PIN debe ser de 4 a 6 dígitos numéricos.';
   for (const pin of ['123', '1234567', '12a4', '']) {
@@ -203,7 +206,7 @@ it('refuses a PIN or password that the server would refuse, without asking it', 
   expect(changes()).toEqual([]);
 });
 
-it('tells what the refusal of the server means', async () => {
+it('if the server refuses a change, the message says why', async () => {
   await core.signInWorker('ana', PIN);
   const overlap = { error: { message: 'Ese turno se cruza con otro.' } };
   const [role, email, schedule, pin] = [

@@ -20,10 +20,10 @@ beforeEach(async () => {
 afterEach(() => till.close());
 
 describe('settings that can’t be written', () => {
-  /** Where the file is written first. */
+  /** The settings are written here first. A folder of this name makes that fail. */
   const inTheWay = () => join(till.folder, 'terminal-settings.json.tmp');
 
-  it('keep the till where it is, and let it out of the practice company', async () => {
+  it('keep the till at its location and out of the practice company, but let it return to the real one', async () => {
     const shop = await core.createLocation({ code: 'T', name: 'Tienda', type: 'store' });
     const depot = await core.createLocation({ code: 'D', name: 'Depósito', type: 'store' });
     mkdirSync(inTheWay());
@@ -41,7 +41,7 @@ describe('settings that can’t be written', () => {
   });
 });
 
-it('a full disk is told in words alone, and the till goes on once there is room', async () => {
+it('a full disk is reported in plain words, and the till works again when there is space', async () => {
   const { db, send } = askedTill(service);
   const customer = (name: string) => JSON.stringify(pack(OPERATIONS.createCustomer, [{ code: name, name }]));
   db.pragma(`max_page_count = ${db.pragma('page_count', { simple: true })}`);
@@ -63,7 +63,7 @@ describe('a file that the database can’t use', () => {
     return expect.unreachable();
   };
 
-  it('is told in words that help', () => {
+  it('is reported with what people can do', () => {
     const path = join(till.folder, 'shop.db');
     const shop = new Database(path);
     shop.exec('CREATE TABLE sales (id)');
@@ -83,7 +83,7 @@ describe('a file that the database can’t use', () => {
     expect(textOf(() => new Database(till.folder))).toContain('No se puede abrir el archivo de datos');
   });
 
-  it('is told from the thread beside the till too', async () => {
+  it('is also reported by a heavy read in its own thread', async () => {
     const task = {
       dbPath: join(till.folder, 'gone.sqlite'),
       read: 'listSerialRegistry' as const,

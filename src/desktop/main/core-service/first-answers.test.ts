@@ -20,7 +20,7 @@ function unpacked(answer?: PackedAnswer) {
   return first?.value;
 }
 
-it('gives the first question the answer of the operation itself, and no other', async () => {
+it('only the window’s first question gets the prepared answer, which is the same as the operation’s', async () => {
   const { readModelStore: store } = service.requireContext();
   const { tenantId } = service;
   await store.saveProduct(aProduct('leche', { tenantId, name: 'Leche «Ñusta» "fresca"' }));
@@ -40,7 +40,7 @@ it('gives the first question the answer of the operation itself, and no other', 
   expect(await late.listCatalogue()).toBeUndefined();
 });
 
-it('hands the catalogue out in parts of its order', async () => {
+it('the catalogue comes in parts, sorted by name', async () => {
   const { readModelStore: store } = service.requireContext();
   const { tenantId } = service;
   for (const name of ['queso', 'arroz', 'leche', 'pan', 'café'])

@@ -12,8 +12,9 @@ import { usualValue, variations } from '../testing/requests';
 import { coreOperations } from './operations';
 
 /*
- * Two tills with the same records. One is asked for everything that a screen can ask for, with and without each field
- * that may be left out; the other only hears of it. Each time both are taken back to where they were.
+ * Two tills have the same records. The first one does everything that a screen can ask for, with and without each
+ * optional field. The second one only receives the events. Both must then have the same records. Afterwards everything
+ * is undone on both.
  */
 
 const TENANT = 'tenant-demo';
@@ -33,7 +34,7 @@ beforeAll(async () => {
   known = await makeBusyCompany(coreOperations(service), 'bodega');
   doing.db.prepare('VACUUM INTO ?').run(join(till.folder, 'hearing.sqlite'));
   hearing = createSqliteCoreAdapters({ dbPath: join(till.folder, 'hearing.sqlite') });
-  // What a record notes and what its event tells then agree to the millisecond.
+  // The clock stands still, so that a record and its event have the same time.
   service.context = { ...service.requireContext(), clock: { nowISO: () => '2026-12-30T12:00:00.000Z' } };
 });
 afterAll(() => {
@@ -41,7 +42,7 @@ afterAll(() => {
   till.close();
 });
 
-/** Does some work, tells what came of it and takes it back. */
+/** Does some work, undoes it and answers its result. */
 async function tried<Result>(adapters: SqliteCoreAdapters, work: () => Promise<Result>) {
   let result: Result | undefined;
   const takenBack = new Error();
@@ -72,7 +73,7 @@ function* requests(name: OperationName) {
 /** Types of events that travelled from one till to the other. */
 const told = new Set<string>();
 
-it.each(Object.keys(OPERATIONS) as OperationName[])('%s leaves both tills with the same records', async (name) => {
+it.each(Object.keys(OPERATIONS) as OperationName[])('after %s both tills have the same records', async (name) => {
   const operation = coreOperations(service)[name] as (...args: unknown[]) => Promise<unknown>;
   const before = { ...service };
   const lastQueued = doing.db.prepare<[], number>('SELECT max(outbox_id) FROM core_sync_outbox').pluck();
@@ -101,4 +102,4 @@ it.each(Object.keys(OPERATIONS) as OperationName[])('%s leaves both tills with t
   }
 });
 
-it('most kinds of events were among them', () => expect(told.size).toBeGreaterThan(80));
+it('most kinds of events were tested', () => expect(told.size).toBeGreaterThan(80));

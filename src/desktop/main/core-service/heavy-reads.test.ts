@@ -15,7 +15,7 @@ beforeEach(async () => {
 });
 afterEach(() => till.close());
 
-it('sends the window the same rows as the operation gives, packed by the reader', async () => {
+it('the window gets the same answer as the host, packed by the reader', async () => {
   const operations = coreOperations(service);
   const channels = new Map<string, (payload: unknown) => unknown>();
   const handle = (channel: string, answer: unknown) => void channels.set(channel, answer as () => unknown);
@@ -33,7 +33,7 @@ it('sends the window the same rows as the operation gives, packed by the reader'
   await expect(ask('getControlDeCaja', {})).rejects.toThrow('[[insufficient_permissions]]');
 });
 
-it('keeps the debts with suppliers until something changes them, and asks for the newest receipts each time', async () => {
+it('the answer about debts with suppliers is kept until they change, and the newest receptions are read each time', async () => {
   const operations = coreOperations(service);
   const read = vi.spyOn(service.heavyReader, 'pack');
   const { listSupplierBalances, listPurchases } = operations as unknown as Record<
@@ -53,7 +53,7 @@ it('keeps the debts with suppliers until something changes them, and asks for th
   expect(read).toHaveBeenCalledTimes(3);
 });
 
-it('lists that somebody opens at the counter wait for no report over years', async () => {
+it('lists that somebody opens at the counter don’t wait for a report on years of sales', async () => {
   const core = service.requireContext();
   const endless = () => new Promise<never>(() => {});
   service.context = { ...core, readModelStore: { ...core.readModelStore, listSalesBetween: endless } };
@@ -64,7 +64,7 @@ it('lists that somebody opens at the counter wait for no report over years', asy
   expect((await getReturnsReport()).totals).toMatchObject({ returns: 0 });
 });
 
-it('takes along every name that the host itself would find', () => {
+it('a heavy read knows the same names of tills and workers as the host', () => {
   service.terminalLabels.set('till-2', 'Caja 2');
   service.emissionPoints = [{ series: 3, label: 'Mostrador', terminalId: 'till-3' }];
   service.cashierNames.set('rosa', 'Rosa');

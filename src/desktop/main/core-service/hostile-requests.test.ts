@@ -8,8 +8,8 @@ import { type LoneTill, openLoneTill } from '../testing/lone-till';
 import { variations } from '../testing/requests';
 
 /*
- * Whoever gets a script into the window's page can send anything on any channel. Every operation is asked with requests
- * that no screen would send, over a file that holds a second company.
+ * A hostile script in the window's page could send anything on any channel. So every operation gets requests that no
+ * screen would send. The database also holds a second company, which they must not reach.
  */
 
 const OWN = 'tenant-demo';
@@ -44,7 +44,7 @@ afterAll(() => lone.close());
 
 const usual = (name: OperationName) => packed(name, usualRequest(name, own));
 
-/** Every request that differs from the usual one at one place. */
+/** Many requests, each with another value at one place of the usual one. */
 function* requests(name: OperationName, othersFor: (place: Shape, field: string) => Iterable<unknown>) {
   const usualArgs = usualRequest(name, own);
   for (const [position, [argument, shape]] of Object.entries(shapes[name]).entries()) {
@@ -54,7 +54,7 @@ function* requests(name: OperationName, othersFor: (place: Shape, field: string)
   }
 }
 
-/** What JSON can carry where something else belongs. */
+/** Values of a wrong type for this place. */
 function wrongKinds(place: Shape): unknown[] {
   if (place === 'text') return [7, true, ['texto'], { $gt: '' }];
   if (place === 'number') return ['7', [7], 1e300];
@@ -68,23 +68,29 @@ const hostileValues = (place: Shape, field: string): unknown[] => {
   return place === 'number' ? [-1, 0, 0.001, 9e12] : [];
 };
 
-/** Whether it names a record of the other company where a record belongs. The id of a counted line is only a word. */
+/**
+ * Whether the request has the id of a record of the other company in a field for such an id. The id of a counted line
+ * can be any text.
+ */
 const namesOtherCompany = (request: string) =>
   [...request.matchAll(/"(\w+Id)s?":\[?"([^"]+)"/g)].some(
     ([, field = '', id]) => other[field] === id && field !== 'lineId',
   );
 
-it('does what a screen asks for', async () => {
+it('most operations work when a screen asks for them', async () => {
   const refused: string[] = [];
   for (const name of NAMES) {
     const { error } = await till.ask(name, usual(name));
     if (error) refused.push(`${name}: ${error}`);
   }
-  // The rest needs a server or a record in another state.
+  // The others need a server, or a record in another state.
   expect(refused.length, refused.join('\n')).toBeLessThan(NAMES.length / 4);
 });
 
-/** What other open screens show; those of a sale, a return or a purchase tell the others by themselves. */
+/**
+ * Operations after which the other open screens have to load their data again. Those about a sale, a return or a
+ * purchase aren't here, because their screens tell the others themselves.
+ */
 const SHOWN_ELSEWHERE = new Set<OperationName>([
   'createPriceList',
   'updatePriceList',
@@ -128,17 +134,18 @@ const SHOWN_ELSEWHERE = new Set<OperationName>([
   'markNotificationRead',
 ]);
 
-it('has the open screens read their data again after these changes alone', async () => {
+it('only these changes make the open screens load their data again', async () => {
   for (const name of NAMES) {
     const { error, raised } = await till.ask(name, usual(name));
     expect(raised, name).toBe(!error && SHOWN_ELSEWHERE.has(name) ? 1 : 0);
   }
 });
 
-it('refuses every value of a wrong kind, at every place of every request', async () => {
+it('a value of a wrong type is refused at every place of every request', async () => {
   const passed: string[] = [];
   for (const name of NAMES) {
-    // Options that are laid over the packed record can't be of a wrong kind as a whole.
+    // The options of these operations are merged into the packed record, so a wrong type instead of all options can't
+    // be sent.
     if (OPERATIONS[name].includes('...')) continue;
     for (const request of requests(name, wrongKinds)) {
       const { error, written } = await till.ask(name, request);
@@ -157,7 +164,7 @@ it.each(NAMES)('%s shows and changes nothing of another company', async (name) =
     if (written > 0 && namesOtherCompany(request)) expect(error, request).toBeDefined();
     if (!error || written === 0 || seen.has(error)) continue;
     seen.add(error);
-    // Refused halfway: nothing of it may stay.
+    // The request was refused after it had written something. Nothing of that may stay.
     const before = till.db.serialize();
     await expect(till.send(name, request), request).rejects.toThrow();
     expect(before.equals(till.db.serialize()), request).toBe(true);
@@ -178,7 +185,10 @@ const FORGED = {
   derivedFrom: { kind: 'sale', id: INTRUDER },
 };
 
-/** The request with the forged fields in each of its records, and with what `__proto__` and `constructor` may do. */
+/**
+ * The request with forged fields in each of its records, and with `__proto__` and `constructor`, which could change all
+ * objects of the program.
+ */
 const forged = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(forged);
   if (typeof value !== 'object' || value === null) return value;
@@ -189,7 +199,7 @@ const forged = (value: unknown): unknown => {
   return Object.fromEntries([...Object.entries({ ...pollution, ...FORGED }), ...fields]);
 };
 
-it("takes nobody's word for who acts, from which terminal and with whose consent", async () => {
+it("the window can't choose who acts, from which terminal and who has agreed", async () => {
   for (const name of NAMES) {
     const request = usual(name);
     if (!request?.startsWith('{')) continue;

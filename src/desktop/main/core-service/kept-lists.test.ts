@@ -9,7 +9,7 @@ import { usualValue } from '../testing/requests';
 import type { HeavyOperation } from './forms';
 import { coreOperations } from './operations';
 
-/** Their answers are kept until what they rest on changes. */
+/** The answers of these lists are kept until something changes them. */
 const KEPT = [
   ...(['listCustomerBalances', 'listCustomerAging', 'listSupplierBalances', 'listSupplierAging'] as const),
   ...(['listPurchases', 'listSupplierInvoices'] as const),
@@ -36,12 +36,12 @@ async function compare(operations: Operations, after: string) {
   }
 }
 
-it('whatever a screen asks for, a list that is kept says what a fresh one does', async () => {
+it('after every operation the kept lists are the same as new ones', async () => {
   const { service } = till;
   const operations = coreOperations(service) as unknown as Operations;
   const core = coreOperations(service);
   const known = await makeBusyCompany(core, 'bodega');
-  // Debts that only a sale changes.
+  // A customer whose debt changes only by a sale.
   if (!(await core.findOpenCashSession())) await core.openCashSession({ openingAmount: 0 });
   const { customerId } = await core.createCustomer({ code: 'CREDITO', name: 'Fía Rosa' });
   const line = { productId: 'servicio', sku: '', name: 'Reparto', quantity: 1, unitPrice: 10, taxRate: 0.18 };
@@ -53,7 +53,7 @@ it('whatever a screen asks for, a list that is kept says what a fresh one does',
   expect(await core.listCustomerBalances()).toContainEqual(expect.objectContaining({ customerId, balance: 10 }));
 
   for (const name of Object.keys(OPERATIONS) as OperationName[]) {
-    // Another company's lists are others.
+    // This one opens another company, which has other lists.
     if (name === 'setWorkspace') continue;
     const request = Object.entries(shapes[name]).map(([argument, shape]) =>
       usualValue(shape, argument, recordsFor(name, known)),

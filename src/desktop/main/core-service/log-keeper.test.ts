@@ -21,9 +21,9 @@ async function openTerminal() {
   return service;
 }
 
-it('the file of a closed terminal can be copied and put back by itself', async () => {
+it('the database of a closed terminal can be copied and put back without its log', async () => {
   const yesterday = join(folder, 'yesterday');
-  /** Opens the terminal, has it record these products and closes it; answers what it knows. */
+  /** Opens the terminal, saves these products and closes it. Answers all products that it has. */
   const work = async (...products: string[]) => {
     const service = await openTerminal();
     const { readModelStore } = service.requireContext();
@@ -43,7 +43,7 @@ it('the file of a closed terminal can be copied and put back by itself', async (
   expect(readdirSync(folder).filter((name) => name.startsWith('shop.db'))).toEqual(['shop.db']);
 });
 
-it('a terminal whose disk fails closes all the same', async () => {
+it('a terminal can be closed although its disk has failed', async () => {
   const service = await openTerminal();
   rmSync(folder, { recursive: true });
   await service.close();

@@ -3,7 +3,7 @@ import { inTurn } from './long-reads';
 
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
-it('answers one question at a time, the newest first, and gives up what the same screen asked before', async () => {
+it('long reads run one at a time, the newest first, and a new question of a screen ends its earlier one', async () => {
   const begun: string[] = [];
   const ended = new Map<string, () => void>();
   const turn = inTurn();

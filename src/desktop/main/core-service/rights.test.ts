@@ -6,13 +6,16 @@ import { type Known, makeBusyCompany } from '../testing/busy-company';
 import { openStaffedTill } from '../testing/staffed-till';
 
 /*
- * Whoever stands at a till, or gets a script into its page, can ask for anything on any channel. Every operation is
- * asked in each role, on a locked screen and in the practice company.
+ * Anybody at a till, or a hostile script in its page, could ask for anything on any channel. So every operation is
+ * tried with each role, on a locked screen and in the practice company.
  */
 
 const ROLES: RoleCode[] = ['stocker', 'cashier', 'supervisor', 'admin'];
 
-/** Who may ask for what, without further permissions. A new operation fails the tests until it has its place here. */
+/**
+ * The roles that can use each operation without further permissions. The tests fail for a new operation until it is
+ * listed here.
+ */
 const MAY_ASK: [RoleCode[], string][] = [
   [
     ['admin'],
@@ -55,7 +58,7 @@ const MAY_ASK: [RoleCode[], string][] = [
     acceptQuotation cancelQuotation registrarDepositoDetraccion yapeReclamar yapeLiberar
     recordSupplierPayment`,
   ],
-  // Who refills the shop floor; a cashier needs the permission.
+  // These refill the shop floor. A cashier needs a permission for that.
   [
     ['stocker', 'supervisor', 'admin'],
     `
@@ -125,19 +128,22 @@ const takesOver = (role: RoleCode | null) => {
   };
 };
 
-/** What came of the operation, asked as a screen asks, here and at the company's backend. */
+/**
+ * Calls the operation like a screen does. Answers its result, what it wrote and what it changed at the company's
+ * backend.
+ */
 async function ask(name: OperationName, records = known) {
   const { requests } = staffed.backend;
   const before = requests.length;
   writtenToBusiness.mockClear();
-  // A notice that this till took for a sale it may always give back.
+  // This till has taken the notice of a payment for a sale, so it may also give it back.
   const outcome = await till.ask(name, packed(name, usualRequest(name, { ...records, avisoId: `for ${name}` })));
-  // Everybody signs in, and changes their own PIN with the old one.
+  // Everybody may sign in, and change their own PIN if they know the old one.
   const sent = requests.slice(before).filter(({ method, path }) => method !== 'GET' && !path.startsWith('/v1/auth/'));
   return { ...outcome, changes: sent.map(({ path }) => path), writes: writtenToBusiness.mock.calls.length };
 }
 
-it('nobody gets past their rank', async () => {
+it('each operation works only with the roles that are listed for it', async () => {
   const expected = MAY_ASK.flatMap(([roles, names]) =>
     names
       .trim()
@@ -158,7 +164,7 @@ it('nobody gets past their rank', async () => {
   expect(Object.fromEntries(found)).toEqual(Object.fromEntries(expected));
 });
 
-it('on a locked screen nothing is changed, but for who signs in', async () => {
+it('on a locked screen nothing can be changed, except by signing in', async () => {
   takesOver('admin');
   await till.core.lockWorker();
   for (const name of NAMES) {
@@ -168,7 +174,7 @@ it('on a locked screen nothing is changed, but for who signs in', async () => {
   }
 });
 
-it('from the practice company nothing reaches the business', async () => {
+it('nothing that is done in the practice company changes the real business', async () => {
   await till.core.setWorkspace('practice');
   takesOver('admin');
   const practised = { ...known, ...(await makeBusyCompany(till.core, 'practica')) };

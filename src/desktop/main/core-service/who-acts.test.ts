@@ -34,7 +34,7 @@ const createCustomer = (code: string) => core.createCustomer({ code, name: code 
 const lastActor = () =>
   service.sqlite?.db.prepare<[], string>('SELECT actor_id FROM core_events ORDER BY rowid DESC').pluck().get();
 
-it('where the shop asks for a shift, nobody writes without one', async () => {
+it('if the shop wants its workers to sign in, nothing can be changed without that', async () => {
   await core.updatePolicies({ requireShiftLogin: true });
   const refused = { message: 'No hay un turno iniciado.', code: 'insufficient_permissions' };
   await expect(createCustomer('A')).rejects.toMatchObject(refused);
@@ -50,18 +50,18 @@ it('where the shop asks for a shift, nobody writes without one', async () => {
   await createCustomer('B');
 });
 
-it('no till asks for a PIN before somebody has one who could take that back', async () => {
+it('a shop can’t require a PIN as long as no supervisor or administrator has one', async () => {
   service.cashierCache.write(service.cashierCache.read().filter(({ role }) => role === 'cashier'));
   await expect(core.updatePolicies({ requireShiftLogin: true })).rejects.toThrow('Nadie podría volver a entrar');
   await createCustomer('A');
 });
 
-it('no order waits for an administrator in a shop that has no backend to make one', async () => {
+it('a shop without a backend has no administrator, so it can’t require one to approve orders', async () => {
   await expect(core.updatePolicies({ purchaseOrderApproval: 'always' })).rejects.toThrow('no hay administrador');
   expect(await core.updatePolicies({ purchaseOrderApproval: 'off' })).toMatchObject({ purchaseOrderApproval: 'off' });
 });
 
-it('a locked screen lets nobody write, whatever the shop asks for', async () => {
+it('on a locked screen nothing can be changed, also if the shop doesn’t require a sign-in', async () => {
   await createCustomer('A');
   expect(lastActor()).toBe('supervisor-01');
   await core.signInWorker('leo', PIN);
@@ -71,7 +71,7 @@ it('a locked screen lets nobody write, whatever the shop asks for', async () => 
   await expect(core.setTerminalLocation('depot')).rejects.toThrow('No hay un turno iniciado.');
 });
 
-it('nobody makes themselves an administrator', async () => {
+it('only an administrator can choose the role of an administrator', async () => {
   await expect(core.setRole('owner' as RoleCode)).rejects.toThrow('Ese rol no existe.');
   await expect(core.setRole('admin')).rejects.toThrow('un administrador');
   await core.signInWorker('sol', PIN);
@@ -83,7 +83,7 @@ it('nobody makes themselves an administrator', async () => {
   expect(service.actor).toMatchObject({ userId: 'supervisor-01', role: 'supervisor' });
 });
 
-it('a supervisor consents with the PIN, and only while the same worker stands at the till', async () => {
+it('a supervisor has to agree with their PIN, and again after the next sign-in', async () => {
   await core.updatePolicies({ priceOverridePolicy: 'supervisor' });
   await core.createLocation({ code: 'T', name: 'Tienda', type: 'store' });
   const { productId } = await core.createProduct({ name: 'Arroz', baseUnitCode: 'NIU', salePrice: 10 });

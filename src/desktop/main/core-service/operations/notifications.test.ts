@@ -12,7 +12,7 @@ beforeEach(async () => {
 });
 afterEach(() => till.close());
 
-it('works the alerts out again only when something was recorded', async () => {
+it('alerts are only calculated again after something was recorded', async () => {
   const read = vi.spyOn(service.heavyReader, 'read');
   const timesRead = () => read.mock.calls.filter(([what]) => what === 'listGoodsAlerts').length;
   const { getNotifications } = notifications(service);
@@ -44,7 +44,7 @@ it('works the alerts out again only when something was recorded', async () => {
   expect(timesRead()).toBe(2);
 });
 
-it('works out every alert for whoever asked, though somebody else takes over meanwhile', async () => {
+it('all alerts are calculated for the worker who asked, even if somebody else signs in meanwhile', async () => {
   const onShift = (userId: string) => {
     const rights = { permissions: [], maxDiscountPct: null, locationIds: [] };
     service.activeWorker = { userId, name: userId, role: 'admin', ...rights };

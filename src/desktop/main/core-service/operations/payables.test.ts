@@ -3,7 +3,7 @@ import { openLoneTill } from '../../testing/lone-till';
 import { payables } from './payables';
 import { suppliers } from './suppliers';
 
-it('a cashier’s payment counts as allowed only by somebody who confirmed with their PIN', async () => {
+it('a cashier can only pay a supplier if somebody has authorized it with their PIN', async () => {
   const { service, close } = await openLoneTill();
   const { supplierId } = await suppliers(service).createSupplier({ name: 'Lima' });
   const { recordSupplierPayment } = payables(service);

@@ -18,11 +18,11 @@ beforeEach(async () => {
 });
 afterEach(() => till.close());
 
-it('the window sells, takes back and finds both again in its lists and reports', async () => {
+it('the window finds a sale and its return in its lists and reports', async () => {
   const { locationId } = await places(service).createLocation({ code: 'T', name: 'Tienda', type: 'store' });
   await service.requireContext().readModelStore.saveProduct(aProduct('arroz', { tenantId: service.tenantId }));
   const { recordStockEntry, recordStockExit, traceOrigin } = inventory(service);
-  // Whatever the window says, goods enter where the terminal works.
+  // Goods always come in at the terminal's own location, whatever the window says.
   const entry = { productId: 'arroz', quantity: 10, unitCost: 1, locationId: 'elsewhere' };
   expect(await recordStockEntry(entry)).toMatchObject({ locationId, quantity: 10 });
   expect(await recordStockExit({ productId: 'arroz', quantity: 1, exitType: 'merma' })).toMatchObject({ quantity: 9 });

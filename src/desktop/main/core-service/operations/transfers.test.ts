@@ -36,7 +36,7 @@ const request = () => ({
   lines: [{ productId: 'arroz', quantity: 1 }],
 });
 
-it('a window cannot pass a transfer off as a sale’s own, nor send from where its worker may not', async () => {
+it('the window can’t present a transfer as part of a sale, nor send goods from a location that isn’t the worker’s', async () => {
   onShift('cashier');
   const forged: Partial<TransferStock> = { ...request(), derivedFrom: { kind: 'sale', id: 's' } };
   await expect(transfers(service).transferStock({ ...request(), ...forged })).rejects.toThrow('un supervisor');
@@ -52,7 +52,7 @@ it('a window cannot pass a transfer off as a sale’s own, nor send from where i
   expect(service.dataVersion).toBe(version);
 });
 
-it('goods on the road stay in the list however many transfers follow', async () => {
+it('transfers on the road stay in the list, however many newer ones there are', async () => {
   const { shipTransfer, transferStock, listTransfers } = transfers(service);
   const { transferId } = await shipTransfer(request());
   for (let made = 0; made < 101; made += 1) await transferStock(request());
