@@ -56,7 +56,7 @@ export function createChromiumShell({ packaged, userDataPath, updateSource }: Sh
     updates?.installFetched();
     tellClosed();
     await closed;
-    unlock(); // only now: window and host have written all that they keep in the folder
+    unlock(); // only now have the window and the host written everything into the folder
   };
   let ending: Promise<void> | undefined;
   const quit = () => {

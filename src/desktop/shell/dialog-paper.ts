@@ -31,7 +31,8 @@ export async function openDialogPaper(): Promise<DialogPaper> {
     const onward = request({ socketPath: printServer, method, path, headers }).end(withOwnName(await buffer(asked)));
     const [answer] = (await once(onward, 'response')) as [IncomingMessage];
     if (answer.statusCode === 200 && path.endsWith('.ppd')) {
-      const driver = (await buffer(answer)).toString('latin1'); // whatever its alphabet: its bytes stay
+      // in whatever encoding the file is, this keeps its bytes
+      const driver = (await buffer(answer)).toString('latin1');
       response.end(withPaper(driver, page), 'latin1');
     } else {
       await pipeline(answer, response.writeHead(answer.statusCode ?? 500, answer.headers));

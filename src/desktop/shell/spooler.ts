@@ -47,7 +47,7 @@ function run(
     let complaint = '';
     child.stdout.setEncoding('utf8').on('data', (text: string) => (output += text));
     child.stderr.setEncoding('utf8').on('data', (text: string) => (complaint += text));
-    child.stdin.on('error', () => undefined); // the command's own words tell more than a broken pipe
+    child.stdin.on('error', () => undefined); // the command's own message says more than this error
     child.stdin.end(input);
     child.on('error', reject);
     child.on('close', (code) =>
