@@ -80,7 +80,7 @@ export async function openWindow(page: Page, dataDir: string) {
     'the kardex of the best-selling product': () =>
       timeAsking('getProductLedger', { productId: products[0]?.productId, latest: 200 }),
     async 'the notifications'() {
-      await sell(1); // what was known before isn't good any more
+      await sell(1); // after a new sale the notifications have to be calculated again
       return timeAsking('getNotifications', {});
     },
   };

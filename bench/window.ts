@@ -13,7 +13,7 @@ const { page, dataDir, close } = await startTerminal({ dataDir: process.argv[3] 
 const answer = (result: number | Opening) => console.log(ANSWER + JSON.stringify(result));
 const search = page.getByLabel('Buscar producto');
 await search.waitFor();
-answer(0); // what is typed now counts, though the window still reads the catalogue
+answer(0); // the till accepts scans now, although the window is still reading the catalogue
 await search.fill('a');
 await page.locator('.kres').first().waitFor();
 answer(0);

@@ -79,7 +79,7 @@ async function collect(fill: () => Promise<unknown>) {
   await page.getByRole('dialog').first().waitFor({ state: 'hidden' });
 }
 
-test('a debt is collected in parts, goods come back, a sale is voided: every figure of it stays the same', async () => {
+test('after payments, a return and a voided sale, every screen shows the same debt', async () => {
   const { customerId } = await core.createCustomer({ code: 'ROSA', name: 'Rosa Quispe', docNumber: '45678912' });
   await openTool('Finanzas');
   await openTool('Por cobrar');
@@ -153,7 +153,7 @@ test('a voucher is listed until it is spent', async () => {
   await page.getByText('Nadie tiene saldo a favor.').waitFor();
 });
 
-test('the deposit of a detracción is proved, and its proof corrected', async () => {
+test('the deposit of a detracción is recorded with its constancia, which can be corrected', async () => {
   await core.updateBusinessProfile({ detractionAccount: '00-068-123456' });
   const transport = { kind: 'service', productId: 'servicio', sku: '', name: 'Transporte', unitCode: 'ZZ' } as const;
   const { saleId, totals } = await core.createSale({

@@ -52,7 +52,7 @@ const stored = async () => {
   }));
 };
 
-test('a product is made with the scanner, sold, and costs less in the sale that stands open', async () => {
+test('a product is created with the scanner and sold, and an open sale gets its new price', async () => {
   await openCatalogue();
   await press('Nuevo producto');
   await expect.poll(cursor).toBe('7501234567890');
@@ -122,7 +122,7 @@ test('a product is made with the scanner, sold, and costs less in the sale that 
   await page.getByRole('row', { name: /Galleta.* 29 / }).waitFor();
 });
 
-test('a copy with the code of its model is refused, and nothing typed is lost', async () => {
+test('a copied product with a barcode of the original is refused, and the typed text stays', async () => {
   await openCatalogue();
   await press('Duplicar');
   await page.getByText('Copia de Galleta de soda 40 g').waitFor();
@@ -174,7 +174,7 @@ test('an unknown code is looked up in the catalogue of all shops, and asks only 
   await page.getByText('Producto activado').waitFor();
 });
 
-test('the price of a pack of what the shop sells loose is asked where it can be seen', async () => {
+test('when a pack of a known product is scanned, the field for its price is visible', async () => {
   const { gtin, name } = { gtin: '7750182004442', name: 'Agua Cumbre 625 ml' };
   const pack = { gtin: '17750182004449', name: `${name} pack x15`, baseGtin: gtin, packSize: 15, container: 'pack' };
   await standIn(page, 'lookupMasterProduct', { value: { card: pack, loose: [{ gtin, name }] } });
@@ -214,7 +214,7 @@ async function paste(name: string, text: string) {
   return field(name).inputValue();
 }
 
-test('a price is what people write, with their commas and those of papers', async () => {
+test('a price can be typed or pasted with the commas that people and papers use', async () => {
   await openCatalogue();
   await press('Nuevo producto');
   for (const [text, amount] of [
@@ -244,7 +244,7 @@ test('a price is what people write, with their commas and those of papers', asyn
   }
 });
 
-test('what is sold by the metre costs and measures what was typed', async () => {
+test('for a product that is sold by the metre, a comma is read by the kind of field: price, cost or quantity', async () => {
   await field('Nombre del producto').fill('Cable');
   await field('Unidad base').first().click();
   await page.getByRole('option', { name: 'Metro', exact: true }).click();

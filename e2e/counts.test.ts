@@ -173,7 +173,7 @@ test('two tills count the shop while a third sells, and only what is missing lea
   await page.getByText('Toma cerrada.').waitFor();
 });
 
-test('a stocker counts blind, names what nobody knows, and can hand in only what can be registered', async () => {
+test('a stocker counts without seeing the stock, names an unknown product and hands in a complete sheet', async () => {
   const { takeId, documentNumber } = await openTake('Saldo inicial', 'Depósito · D1');
   await signIn(page, LUIS);
   await openTray();
@@ -231,7 +231,7 @@ test('a stocker counts blind, names what nobody knows, and can hand in only what
   expect((await core.getProductLedger(yogurt.productId)).rows[0]).toMatchObject({ quantity: 9, unitCost: 3 });
 });
 
-test('a write-off takes goods out whatever sign was typed, and shows the document that did', async () => {
+test('a write-off reduces the stock, although the quantities are typed without a minus', async () => {
   await openTray();
   await press('Nuevo ajuste');
   await page.getByLabel('Motivo').click();
@@ -246,7 +246,7 @@ test('a write-off takes goods out whatever sign was typed, and shows the documen
   expect(await stockOf(rice)).toBe(23);
 });
 
-test('who only looks after the stock reads a product without its costs, and can change neither it nor its price', async () => {
+test('a stocker sees a product without its costs and can’t change it', async () => {
   await core.recordStockEntry({
     productId: yogurt.productId,
 

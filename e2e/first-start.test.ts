@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { CoreSnapshot } from '../src/core/types/snapshot';
 import { startTerminal } from './support/terminal';
 
-test('an empty folder becomes a shop, and is the same shop at the next start', async () => {
+test('a new shop starts with an empty folder and is still there at the next start', async () => {
   const first = await startTerminal();
   await first.page.getByText('Mostrador').first().waitFor();
   const states = await first.page.evaluateHandle(() => {

@@ -16,7 +16,7 @@ const ask = <Name extends keyof Operations>(name: Name, ...args: Parameters<Oper
     pack(OPERATIONS[name], args),
   ] as const) as Promise<ReturnType<Operations[Name]>>;
 
-test('the thread beside the till answers what was bought a moment ago', async () => {
+test('a heavy read in its own thread includes what was saved a moment ago', async () => {
   const { locationId } = await ask('createLocation', { code: 'T', name: 'Tienda', type: 'store' });
   const { productId } = await ask('createProduct', { name: 'Arroz', baseUnitCode: 'NIU', salePrice: 6 });
   const { supplierId, name } = await ask('createSupplier', { name: 'Ñahui' });

@@ -71,7 +71,7 @@ async function openReport(name: string, group = 'Reportes') {
   await entry.click();
 }
 
-test('the bell forgets no event that nobody has seen', async () => {
+test('the bell still counts events that nobody has seen', async () => {
   const bell = page.getByRole('button', { name: 'Notificaciones' });
   const pending = () => bell.getAttribute('title');
   await expect.poll(pending).toMatch(/^\d/);
@@ -88,7 +88,7 @@ test('the bell forgets no event that nobody has seen', async () => {
   await page.keyboard.press('Escape');
 });
 
-test('sales, purchases and notices lead to their documents', async () => {
+test('rows of sales, purchases and notices open their documents', async () => {
   await openReport('Historial de ventas');
   await row(/S\/ 12\.00/)
     .getByText('Anulada')
@@ -111,7 +111,7 @@ test('sales, purchases and notices lead to their documents', async () => {
   await inFront(/anulada/i);
 });
 
-test('a product’s costs, its brand and its shelf are told with what is behind them', async () => {
+test('the reports on costs and attributes open the documents and products behind them', async () => {
   await openReport('Costos', 'Análisis');
   await page.getByRole('button', { name: 'Elegir producto' }).click();
   await page.locator('.ppick__row').waitFor();

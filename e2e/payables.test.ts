@@ -138,7 +138,7 @@ test('a supplier is paid with an advance, a credit note and cash, and nothing is
   expect(await page.locator('.rcpt__total').innerText()).toContain('S/ 761.60');
 });
 
-test('two shops settle what one owes the other for goods, and take it back', async () => {
+test('one shop pays the other for goods, and the payment is voided again', async () => {
   const [floor] = await core.listLocations();
   const { siteId } = await core.createSite({ code: 'L2', name: 'Local del mercado' });
   const { locationId } = await core.createLocation({ code: 'M1', name: 'Puesto', type: 'store' });

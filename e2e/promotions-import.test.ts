@@ -121,7 +121,7 @@ const idOf = (attribute: { attributeId: string } | null) => attribute?.attribute
 const same = (one: Omit<ProductReadModel, 'updatedAt'>, other: Omit<ProductReadModel, 'updatedAt'> | undefined) =>
   JSON.stringify(one) === JSON.stringify(other);
 
-test('an import goes on while its tab is closed, and tells afterwards what failed', async () => {
+test('an import goes on while its tab is closed, and later shows what failed', async () => {
   await press('Importar otro archivo');
   const rows = Array.from({ length: 400 }, (_, number): Row => [`N${number}`, `Nuevo ${number}`, 1, `8800${number}`]);
   rows.push(['N-REP', 'Repetido', 1, '7799']);
@@ -140,7 +140,7 @@ test('an import goes on while its tab is closed, and tells afterwards what faile
   await page.getByText(/El código 7799 ya es de .Ajeno/).waitFor();
 });
 
-test('a list of 50,000 rows is read while the till sells, also the 350 g of rice that the template brought', async () => {
+test('the till can sell while it reads a list of 50,000 rows, also 350 g of the rice from the template', async () => {
   await press('Importar otro archivo');
   await choose('plantilla.xlsx', templateRows([]));
   await press('Importar 2 producto(s)');
@@ -167,7 +167,7 @@ test('a list of 50,000 rows is read while the till sells, also the 350 g of rice
   await press('Elegir otro archivo');
 });
 
-test('a special price is the same in its words, on its screen and at the till', async () => {
+test('a special price is the same in the form, in the list and at the till', async () => {
   await open('Mostrador', 'Promociones');
   await press('Nueva promoción');
   await press('Precio especial');
@@ -203,7 +203,7 @@ test('a special price is the same in its words, on its screen and at the till', 
   await page.getByRole('row', { name: /Producto 5.*S\/ 5\.00.*S\/ 20\.00/ }).waitFor();
 });
 
-test('the cards of the settings keep attributes, price lists and markdowns', async () => {
+test('attributes, price lists and markdowns are saved in the settings', async () => {
   await open('Administración', 'Configuración');
   const card = (name: string) => page.getByRole('region', { name, exact: true });
 

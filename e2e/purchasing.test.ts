@@ -73,7 +73,7 @@ const row = (text: string | RegExp) => page.getByRole('row', { name: text });
 const stockOf = async ({ productId }: ProductReadModel) =>
   (await core.listInventory(undefined, productId))[0]?.quantity;
 
-test('what was ordered arrives, scanned without a pause, and the rest is still expected', async () => {
+test('ordered goods are received by scanner, and the missing ones are still expected', async () => {
   await openTool(page, 'Abastecimiento', 'Órdenes');
   await press('Nueva orden');
   await page.getByLabel('Proveedor').click();
@@ -132,7 +132,7 @@ test('what was ordered arrives, scanned without a pause, and the rest is still e
   await page.getByText('Cerrada sin recibir todo: «Sin stock en el proveedor».').waitFor();
 });
 
-test('a reception is found by its product, and typed lines aren’t closed away', async () => {
+test('a reception is found by its product, and closing one with typed lines asks first', async () => {
   await openTool(page, 'Inventario', 'Recepciones');
   await page.getByLabel('Buscar documento, proveedor o producto').fill('yogur');
   await page.getByText('1 recepción', { exact: true }).waitFor();
@@ -180,7 +180,7 @@ test('a reception is found by its product, and typed lines aren’t closed away'
   expect(await page.getByLabel('Cantidad de Aceite').inputValue()).toBe('2');
 });
 
-test('who only receives goods sees no costs, and receives', async () => {
+test('a stocker receives goods without seeing their costs', async () => {
   const { supplierId, name: supplierName } = (await core.listSuppliers())[0] ?? { supplierId: '', name: '' };
   const { purchaseOrderId } = await core.createPurchaseOrder({ supplierId, supplierName });
   const { productId, sku, name } = oil;
@@ -204,7 +204,7 @@ test('who only receives goods sees no costs, and receives', async () => {
   expect(await stockOf(oil)).toBe(before + 5);
 });
 
-test('goods are ordered, received, partly sold and invoiced dearer: stock, debt and profit follow the paper', async () => {
+test('after an invoice with a higher price than the order, stock, debt and profit are right', async () => {
   const { productId, sku, name } = await core.createProduct({
     name: 'Arroz',
     baseUnitCode: 'NIU',
@@ -312,7 +312,7 @@ test('goods are ordered, received, partly sold and invoiced dearer: stock, debt 
   await expect.poll(standsInMiddle).toBe(true);
 });
 
-test('what is typed takes the place of a last price that arrives meanwhile', async () => {
+test('a typed cost replaces the last price, which is proposed at the same moment', async () => {
   const prices = await standIn(page, 'listSupplierPrices', 'later');
   await openTool(page, 'Abastecimiento', 'Órdenes');
   await pressInBar('Nueva orden');
@@ -330,7 +330,7 @@ test('what is typed takes the place of a last price that arrives meanwhile', asy
   await page.keyboard.press('Escape');
 });
 
-test('a supplier among many is picked by keyboard alone', async () => {
+test('one of many suppliers can be chosen with the keyboard', async () => {
   for (let number = 10; number < 40; number++) await core.createSupplier({ name: `Mayorista ${number}` });
   await openTool(page, 'Abastecimiento', 'Compra rápida');
   await page.getByRole('button', { name: 'Proveedor', exact: true }).click();
@@ -379,7 +379,7 @@ test('in the smallest window lists show whole columns', async () => {
   }
 });
 
-test('a long invoice is printed whole, over as many sheets as it takes', async () => {
+test('a long invoice is printed completely, on several sheets', async () => {
   const { supplierId } = await core.createSupplier({ name: 'Mayorista del Norte' });
   const lines = Array.from({ length: 80 }, (_, at) => ({
     productId: `goods-${at}`,

@@ -76,7 +76,7 @@ async function sellWater(quantity: number) {
   await expect.poll(cursor).toBe('Buscar producto');
 }
 
-test('a sold-out shelf is refilled by scanner, and what came is sold', async () => {
+test('a sold-out product is refilled with the scanner, and then sold', async () => {
   await sellWater(3);
   expect(await stockAt(floorId)).toBe(0);
 
@@ -104,7 +104,7 @@ test('a sold-out shelf is refilled by scanner, and what came is sold', async () 
   expect(await stockAt(floorId)).toBe(1);
 });
 
-test('a shelf whose size is known is filled up in one round', async () => {
+test('a shelf with a known capacity is filled up at once', async () => {
   await openTool(page, 'Inventario', 'Reponer tienda');
   await page.getByText('1 producto sin capacidad').waitFor();
   await press('Definir capacidades');
@@ -167,7 +167,7 @@ test('goods sent back to a supplier are credited', async () => {
   expect(await stockAt(storeroomId)).toBe(5);
 });
 
-test('who only fills shelves does so without a supervisor', async () => {
+test('a stocker can refill shelves without a supervisor', async () => {
   await core.closeCashSession({ sessionId, countedAmount: 10 });
   await signIn(page, LUIS);
   await openTool(page, 'Inventario', 'Reponer tienda');

@@ -62,7 +62,7 @@ async function sell({ productId, sku, name, presentations: [{ salePrice }] }: Pr
 const cursor = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' }).click();
 
-test('what is sold out is ordered at the cheapest supplier and comes in', async () => {
+test('a sold-out product is ordered from the cheapest supplier and received', async () => {
   await openTool(page, 'Abastecimiento', 'Reabastecimiento');
   await page.getByRole('row', { name: /Arroz.* 0 días Andina S/ }).waitFor();
   await page.getByLabel('Buscar producto').click();
@@ -106,7 +106,7 @@ test('what is sold out is ordered at the cheapest supplier and comes in', async 
   expect(await core.listPurchaseOrders()).toMatchObject([{ received: 'complete' }]);
 });
 
-test('what is about to expire gets a price that the next scan charges', async () => {
+test('a product that expires soon gets a lower price, which the next sale charges', async () => {
   await openTool(page, 'Abastecimiento', 'Reabastecimiento');
   await page
     .getByRole('row', { name: /Yogur/ })
@@ -136,7 +136,7 @@ test('what is about to expire gets a price that the next scan charges', async ()
   expect(running.map(({ value }) => value)).toEqual([5]);
 });
 
-test('what a supplier never brought is scanned into his list, and found there by the next scan', async () => {
+test('a product that a supplier has never delivered can be scanned into their list, but only once', async () => {
   await openTool(page, 'Abastecimiento', 'Reabastecimiento');
   await press('Elegir proveedor');
   await page.getByRole('row', { name: /Arroz/ }).waitFor();
@@ -154,7 +154,7 @@ test('what a supplier never brought is scanned into his list, and found there by
   expect(await page.getByRole('row', { name: /Arroz/ }).count()).toBe(0);
 });
 
-test('who types a quantity keeps the field, whatever changes around it', async () => {
+test('while somebody types a quantity, its row doesn’t move', async () => {
   const goods = [];
   for (const [name, quantity] of Object.entries({ Fideo: 20, Leche: 21 })) {
     const product = await core.createProduct({ name, sku: name.toUpperCase(), baseUnitCode: 'NIU', salePrice: 6 });

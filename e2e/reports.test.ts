@@ -59,7 +59,7 @@ afterAll(async () => {
   await backend?.close();
 });
 
-test('profits take in what came back, lead to the goods behind them and are saved as a workbook', async () => {
+test('the profit report includes returns, opens its products and is saved as a workbook', async () => {
   await sell(10);
   await open('Análisis', 'Rentabilidad');
   for (const text of ['S/ 100.00', '50 % de las ventas', '50.0 % margen', '1 venta']) await seen(text);
@@ -95,7 +95,7 @@ test('profits take in what came back, lead to the goods behind them and are save
   await page.locator('.tab', { hasText: 'Costos · Arroz' }).waitFor();
 });
 
-test('each document of the month opens, and together they are the net', async () => {
+test('each document of the month can be opened, and the net amount is their sum', async () => {
   await open('Reportes', 'Comprobantes');
   const summary = page.locator('.comp__summary tbody > tr');
   // 21 sold and 4 returned, at 11.80 with IGV.
@@ -123,7 +123,7 @@ test('each document of the month opens, and together they are the net', async ()
   await page.getByText('S/ 118.00').first().waitFor();
 });
 
-test('the returns of all time open from their number', async () => {
+test('the number of returns opens the list of all of them', async () => {
   await open('Reportes', 'Reporte de devoluciones');
   await page.getByText('S/ 47.20').waitFor();
   await press('Ver todas');

@@ -43,7 +43,7 @@ beforeAll(async () => {
 
 afterAll(() => terminal?.close());
 
-test('a customer brings part of a sale back: goods, money and paper agree', async () => {
+test('a customer returns a part of a sale: stock, refund and printed document agree', async () => {
   const { productId, sku, name } = rice;
   const items = [{ productId, sku, name, quantity: 4, unitPrice: 12.5, taxRate: 0.18, unitCode: 'unit' }];
   const { saleId } = (await ask('createSale', { items })) as SaleReadModel;
@@ -117,7 +117,7 @@ test('a customer brings part of a sale back: goods, money and paper agree', asyn
   await page.getByText('2 de 2 unidades').waitFor();
 });
 
-test('a voucher that paid a voided sale finds its way back to its owner', async () => {
+test('when a sale that was paid with a voucher is voided, the cashier is told to give the voucher back', async () => {
   const { productId, sku, name } = rice;
   const bags = (quantity: number) => [
     { productId, sku, name, quantity, unitPrice: 12.5, taxRate: 0.18, unitCode: 'unit' },
@@ -154,7 +154,7 @@ test('a voucher that paid a voided sale finds its way back to its owner', async 
   await press('Entendido');
 });
 
-test('a quotation becomes a sale at the price that was promised', async () => {
+test('a quotation becomes a sale at the quoted price', async () => {
   await openTool('Cotizaciones');
   await pressInBar('Nueva cotización');
   await page.getByPlaceholder(/Escanea o escribe/).fill('arroz');
@@ -189,7 +189,7 @@ test('a quotation becomes a sale at the price that was promised', async () => {
   expect(await totals()).toContain('Total S/ 37.50');
 });
 
-test('a sale whose till has been closed says so before anybody puts it right', async () => {
+test('a sale of a closed cash session can’t be corrected, and says so at once', async () => {
   const session = (await ask('findOpenCashSession')) as CashSessionReadModel;
   const countedAmounts = [{ methodCode: 'cash', amount: 0 }];
   await ask('closeCashSession', { sessionId: session.sessionId, countedAmount: 0, countedAmounts });

@@ -39,7 +39,7 @@ function start(environment: NodeJS.ProcessEnv, ...args: string[]) {
   };
 }
 
-test('one host owns a data folder; a killed one gives it back at once', async () => {
+test('only one program can use a data folder, and after a crash the next one can start at once', async () => {
   const home = emptyFolder();
   const environment = { XDG_CONFIG_HOME: home, MOSTRAL_DATA_DIR: join(home, 'ignored') };
   const first = start(environment);
@@ -63,7 +63,7 @@ test('one host owns a data folder; a killed one gives it back at once', async ()
   ]);
 });
 
-test('without a browser, a screen or a folder it says what is wrong and ends', async () => {
+test('without a browser, a screen or a folder the program says what is wrong and ends', async () => {
   const folder = emptyFolder();
   const noBrowser = await start({ XDG_CONFIG_HOME: folder, MOSTRAL_BROWSER: '' }).ended;
   expect(noBrowser.code).toBe(1);
@@ -79,7 +79,7 @@ test('without a browser, a screen or a folder it says what is wrong and ends', a
   expect(noFolder.output).toMatch(/^No se puede escribir en la carpeta de datos .*\n$/);
 });
 
-test('a window whose page died opens anew; the till still ends with its window', async () => {
+test('a window whose page has crashed opens again, and closing it still ends the program', async () => {
   const terminal = await startTerminal();
   const dead = terminal.page;
   await coreOf(dead).createCustomer({ code: 'R', name: 'Rosa' });
@@ -105,7 +105,7 @@ async function processes(page: Page) {
   return processInfo;
 }
 
-test('who listens to the window too late hears its first page load again', async () => {
+test('the first page loads again and again, so that a late listener hears of it too', async () => {
   const look = { width: 1180, height: 720, backgroundColor: '#0a0a0a', developerTools: false };
   const context = await launchWindowBrowser(emptyFolder(), look, {});
   const [page] = context.pages();
@@ -117,7 +117,7 @@ test('who listens to the window too late hears its first page load again', async
   await context.close();
 });
 
-test('what the window remembers lasts, damaged settings stop nothing', async () => {
+test('the window’s own settings are kept, and damaged files don’t keep the program from starting', async () => {
   const first = await startTerminal();
   await first.page.evaluate(() => localStorage.setItem('pos-theme-mode', 'dark'));
   await first.close();

@@ -123,7 +123,7 @@ test('of three phones sent to the other shop, one never arrives', async () => {
   );
 });
 
-test('goods that never left come back, and a code scanned into a quantity is the next product', async () => {
+test('a transfer that never left is voided, and a code that is scanned into a quantity adds the next product', async () => {
   const oil = {
     name: 'Aceite',
     sku: 'ACE',

@@ -74,7 +74,7 @@ const stock = async ({ productId }: ProductReadModel) => {
   return found?.quantity;
 };
 
-test('a blanket is laid away with two advances and taken home once it is paid', async () => {
+test('a blanket is set aside with two advances, and handed over when it is paid', async () => {
   const { orderNumber } = await hold(blanket, 2, 59);
   const payOnAccount = async (amount: string) => {
     await page.keyboard.press('F2');
@@ -136,7 +136,7 @@ test('a blanket is laid away with two advances and taken home once it is paid', 
   expect(await stock(blanket)).toBe(8);
 });
 
-test('rice that the customer collects later leaves in two parts', async () => {
+test('rice that the customer collects later is handed over in two parts', async () => {
   const { saleId } = await hold(rice, 7, 4);
   await openTray('En espera');
   await press('Cobrar');
@@ -184,7 +184,7 @@ test('rice that the customer collects later leaves in two parts', async () => {
   expect(await stock(rice)).toBe(2);
 });
 
-test('an order parked for nobody is charged without a DNI only when the cashier says so', async () => {
+test('a large held sale without a customer needs a DNI, unless the cashier confirms it without one', async () => {
   const { productId, sku, name, baseUnitCode: unitCode } = rice;
   await ask('createSale', { items: [units(productId, 1, { sku, name, unitCode, unitPrice: 750 })], hold: true });
   await openTray('En espera');

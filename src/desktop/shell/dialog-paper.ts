@@ -31,7 +31,7 @@ export async function openDialogPaper(): Promise<DialogPaper> {
     const onward = request({ socketPath: printServer, method, path, headers }).end(withOwnName(await buffer(asked)));
     const [answer] = (await once(onward, 'response')) as [IncomingMessage];
     if (answer.statusCode === 200 && path.endsWith('.ppd')) {
-      // in whatever encoding the file is, this keeps its bytes
+      // Read as "latin1" the file keeps its bytes, whatever its real encoding is.
       const driver = (await buffer(answer)).toString('latin1');
       response.end(withPaper(driver, page), 'latin1');
     } else {
