@@ -123,7 +123,7 @@ test('each document of the month can be opened, and the net amount is their sum'
   await page.getByText('S/ 118.00').first().waitFor();
 });
 
-test('the number of returns opens the list of all of them', async () => {
+test('the report on returns opens the list of all returns', async () => {
   await open('Reportes', 'Reporte de devoluciones');
   await page.getByText('S/ 47.20').waitFor();
   await press('Ver todas');

@@ -3,7 +3,7 @@ import { endLog } from '../../../core/adapters/sqlite/adapters';
 
 /**
  * SQLite writes everything into a log first. When the log is full, the sale that fills it has to wait until SQLite has
- * copied it into the database: a thousand pages, in all parts of a large file. So a thread copies the log every few
+ * copied it into the database: thousands of pages, in all parts of a large file. So a thread copies the log every few
  * seconds.
  *
  * Answers the function that ends the thread and removes the log. Call it when the terminal has closed the database.
