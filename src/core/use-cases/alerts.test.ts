@@ -12,7 +12,7 @@ it('tells each worker what needs doing, the most urgent first', async () => {
   await openTestTill(shop);
   await stockProduct(shop, 'arroz', 3);
   await stockProduct(shop, 'yogur', 0, { esPerecedero: true });
-  // One lot that came in two parts is one thing to look after.
+  // One lot that came in two parts gives one alert.
   await enterStock(shop, 'yogur', 2, { expiresAt: '2020-01-01' });
   await enterStock(shop, 'yogur', 3, { expiresAt: '2020-01-01' });
   await setReorderRule(shop, {
@@ -46,7 +46,7 @@ it('tells each worker what needs doing, the most urgent first', async () => {
   expect(await titles('cashier')).toEqual(['Vencido: yogur', 'Reponer: arroz']);
 });
 
-it('tells whoever sees costs of an invoice that names more than came, until it is accepted', async () => {
+it('tells workers who may see costs of an invoice for more goods than arrived, until it is accepted', async () => {
   const shop = await createTestShop();
   await stockProduct(shop, 'arroz');
   const by = { ...shop.as('admin'), terminalSeries: '01', locationId: 'tienda' };

@@ -38,14 +38,17 @@ import { voidSale } from './sales/void-sale';
 
 const GOODS = ['arroz', 'queso', 'clavo'] as const;
 
-/** What somebody does at the till. `pick` and `share` choose among what there is, from 0 up to 1. */
+/**
+ * One thing that somebody does at the till. `pick` chooses one of the existing sales and `share` a part of an amount or
+ * a quantity, both from 0 up to 1.
+ */
 interface Step {
   what: (typeof STEPS)[number];
   lines: { productId: (typeof GOODS)[number]; quantity: number }[];
   customer: boolean;
   pick: number;
   share: number;
-  /** That pass before it. */
+  /** How many hours pass before it. */
   hours: number;
 }
 const STEPS = [
@@ -72,7 +75,7 @@ async function openShop(salePricesIncludeIgv: boolean) {
   const fiscalSeries = { boleta: 'B001', ncBoleta: 'BC01' };
   const emissionPoints = [{ series: 1, label: 'Caja', terminalId: 'till-1', fiscalSeries }];
   const config = { paymentPolicy: 'partial_allowed' as const, salePricesIncludeIgv, emissionPoints };
-  // Early on the shop's evening, which is the next day elsewhere.
+  // 17:00 in Peru. Two hours later it is already the next day in UTC, but not in the shop.
   let now = Date.UTC(2026, 0, 31, 22);
   const pass = (hours: number) => {
     now += hours * HOUR;
@@ -80,7 +83,7 @@ async function openShop(salePricesIncludeIgv: boolean) {
   const shop = await createTestShop({ config, clock: { nowISO: () => new Date(now++).toISOString() } });
   const { tenantId, readModelStore: store } = shop;
   await stockProduct(shop, 'arroz', 1e6);
-  // Exempt.
+  // Exempt from IGV.
   await stockProduct(shop, 'queso', 1e6, {
     defaultTaxRate: 0,
     taxAffectation: 'exonerado',
@@ -116,14 +119,17 @@ async function openShop(salePricesIncludeIgv: boolean) {
 /** One till on one day: it does what the steps say and keeps count of the cash in its drawer. */
 class Day {
   cash = 1e6;
-  /** Money of voided sales that closed shifts had taken, and what those shifts' figures still count of them. */
+  /**
+   * Sales that were voided after their shift had closed: the money to hand back, and what that shift's figures still
+   * count.
+   */
   toHandBack = 0;
   stillCounted = 0;
-  /** Put into the drawer less taken out, for no sale. */
+  /** What was put into the drawer for other reasons than a sale, less what was taken out. */
   moved = 0;
-  /** What of it customers left for their bottles. */
+  /** The part of `moved` that customers left as a deposit for bottles. */
   deposits = 0;
-  /** Kept of the credit for what came back. */
+  /** What the shop kept as a fee when goods came back. */
   fees = 0;
   sessionId = '';
   private readonly supervisor;
@@ -200,7 +206,7 @@ class Day {
       const offer = await createQuotation(this.shop, cart(this.shop, items, { customerId }));
       await markQuotationSent(this.shop, { ...this.supervisor, quotationId: offer.quotationId });
       quotationId = offer.quotationId;
-      // Two lines of one product may be sold at the better of their prices.
+      // If two lines have the same product, both may be sold at the lower of their prices.
       const prices = offer.items.map(({ productId, unitPrice }) => [productId, unitPrice] as const);
       const cheapest = new Map(prices.toSorted(([, one], [, other]) => other - one));
       items = items.map((item) => ({ ...item, unitPrice: cheapest.get(item.productId) ?? item.unitPrice }));
@@ -282,7 +288,7 @@ class Day {
     if (toPay > 0 || customer) this.cash += toPay;
   }
 
-  /** Counts the drawer to the cent, and opens the next shift with what lies in it. */
+  /** Counts the drawer to the cent, and opens the next shift with the same money. */
   async changeShift() {
     const cashier = this.shop.as('cashier');
     const countedAmount = roundMoney(this.cash);
@@ -308,7 +314,7 @@ class Day {
     }
     if (what === 'take out' || what === 'put in') {
       const type = what === 'put in' ? 'in' : 'out';
-      // A bottle's deposit is a sol.
+      // The deposit for a bottle is one sol.
       const bottles = step.customer ? Math.ceil(20 * step.share) : 0;
       const amount = bottles || Math.max(0.01, roundMoney(100 * step.share));
       const movement = { type, amount, reason: 'Cambio', methodCode: 'cash' } as const;
@@ -349,7 +355,8 @@ class Day {
       const sale = await this.choose(pick, ({ status }) => status !== 'voided');
       if (!sale || !(await this.untouched(sale))) return;
       await voidSale(this.shop, { ...this.supervisor, saleId: sale.saleId, reason: 'Se equivocó' });
-      // What a closed shift took stays in its count; the supervisor hands it back as money taken out.
+      // What a closed shift took stays in its figures. The supervisor hands it back and records that as money taken
+      // out.
       const ofShift = sale.payments.filter((payment) => payment.sessionId === this.sessionId);
       this.cash -= paidBy('cash', ofShift);
       const before = sale.payments.filter((payment) => !ofShift.includes(payment));
@@ -363,8 +370,8 @@ class Day {
 }
 
 /**
- * What an owner relies on at the end of any day: the drawer holds what everybody expects, and goods sold less goods
- * returned are money taken, debt, or money held for customers.
+ * What an owner relies on at the end of any day: the drawer holds the expected cash, and the goods sold less those
+ * returned were paid for, are owed by customers, or were paid with money that the shop held for them.
  */
 it('drawer, sales of the day, debts and documents agree to the cent, whatever happened', async () => {
   await fc.assert(
@@ -414,7 +421,7 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
         if (status === 'paid') expect(paidSoFar({ payments })).toBe(totals.total);
       }
 
-      // Whoever brings everything back, piece by piece, gets what they paid.
+      // A customer who brings everything back, piece by piece, gets all that they paid.
       for (const sale of sales) {
         const own = returns.filter(({ originalSaleId }) => originalSaleId === sale.saleId);
         const gone = returnedByLine(own);
@@ -439,7 +446,7 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
       const today = await ofDay();
       expect(today.netas).toBe(roundMoney(kept + fees + advances + stillCounted));
 
-      // Day by day, as the shop's clock tells them, it is the same.
+      // The days of the period, by the shop's own calendar, add up to the same.
       const sums = { revenue: 0, cost: 0, documents: 0, netas: 0 };
       const first = utcToZonedDay(openedAt);
       for (let at = first; at <= utcToZonedDay(to); at = addDays(at, 1)) {
@@ -455,7 +462,7 @@ it('drawer, sales of the day, debts and documents agree to the cent, whatever ha
       expect(sums.documents).toBeCloseTo(neto.total, 6);
       expect(sums.netas).toBeCloseTo(today.netas, 6);
 
-      // Counted and signed: what is voided tomorrow changes nothing of it.
+      // The shift is counted and closed. A sale that is voided later doesn't change its figures.
       await day.changeShift();
       await day.act({ what: 'void', lines: [], customer: false, pick: 0.5, share: 0, hours: 0 });
       expect(await ofDay()).toMatchObject({ total: today.total, netas: today.netas });

@@ -1,6 +1,6 @@
 /**
- * A short code made of a fresh id's first characters, as many as it takes to be free. Ids made close together in
- * time begin alike and so get longer codes.
+ * A short code made of the first characters of a new id. Ids made at nearly the same time begin with the same
+ * characters: then the code gets longer, until it is one that isn't taken yet.
  */
 export async function automaticCode(prefix: string, id: string, isTaken: (code: string) => Promise<boolean>) {
   const characters = id.replace(/[^A-Za-z0-9]/g, '').toUpperCase();

@@ -23,7 +23,7 @@ test('a command that is sent again takes effect once and gives the first answer'
     note: 'caja',
   });
   expect(first.runs).toBe(1);
-  // Another till, another command or none to recognise it by: these are commands of their own.
+  // From another till, with another operation id or without one, it is a new command.
   expect((await send({ amount: 5 }, { terminalId: 'till-2' })).runs).toBe(2);
   expect((await send({ amount: 5 }, { operationId: 'op-2' })).runs).toBe(3);
   expect([await send({}, { operationId: '' }), await send({}, { operationId: undefined })]).toEqual([

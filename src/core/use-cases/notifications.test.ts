@@ -5,7 +5,7 @@ import { markNotificationRead, raiseNotification } from './notifications';
 
 const START = '2000';
 
-it('a fact is kept once, and read by each person alone', async () => {
+it('a notice is stored once, and each person marks it as read only for themselves', async () => {
   const shop = await createTestShop();
   const { actor, terminalId } = shop.as('supervisor');
   const raise = (total: number) => {
@@ -23,7 +23,7 @@ it('a fact is kept once, and read by each person alone', async () => {
   expect([await readBy('supervisor'), await readBy('admin')]).toEqual([1, 0]);
 });
 
-it('a notice that can’t be stored leaves its command alone', async () => {
+it('a notice that can’t be stored doesn’t stop its command', async () => {
   const shop = await createTestShop();
   const { actor, terminalId } = shop.as('supervisor');
   const broken = {

@@ -31,7 +31,7 @@ it('gives each record to one worker', () => {
   expect(shares.flat().sort((a, b) => a - b)).toEqual(Array.from({ length: 64 }, (_, partition) => partition));
 });
 
-it('follows what the terminals sent, and what the web wrote by itself only when asked to', async () => {
+it('applies the events of the terminals, and those of the web point of sale only if asked to', async () => {
   const core = await server();
   await core.syncQueue.enqueue([category(1), category(2, 'web'), { ...category(3), type: 'CategoryPainted' }]);
   expect(await runProjectionCycle(core, { batchSize: 10 })).toEqual({ processed: 3, applied: 1, skipped: 2 });
@@ -41,7 +41,7 @@ it('follows what the terminals sent, and what the web wrote by itself only when 
   expect(await core.readModelStore.listCategories('shop')).toHaveLength(2);
 });
 
-it('puts back what a worker may not have finished, where the queue can', async () => {
+it('puts back events that a worker may not have finished, if the queue can do that', async () => {
   const core = await server();
   await core.syncQueue.enqueue([category(1)]);
   await runProjectionCycle(core, { batchSize: 1 });

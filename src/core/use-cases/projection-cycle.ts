@@ -3,8 +3,8 @@ import type { CoreContext } from '../types/context';
 import { projectEvent } from './project/project-event';
 
 /*
- * The server keeps its own records of what the terminals send: workers take events from its queue, each those of its
- * own partitions.
+ * A server builds its own records from the events that the terminals send. Its workers take the events from a queue,
+ * and each worker takes only those of its own partitions.
  */
 
 type ProjectionContext = Pick<CoreContext, 'transactionManager' | 'syncQueue' | 'readModelStore' | 'tenantConfigStore'>;
@@ -13,14 +13,17 @@ export interface ProjectionCycle {
   batchSize: number;
   /** Absent: all. */
   partitions?: number[];
-  /** Also the events of the web point of sale, which writes the server's records by itself. */
+  /**
+   * Takes the events of the web point of sale too. They are normally skipped, since it writes the server's records
+   * itself.
+   */
   reproject?: boolean;
 }
 
-/** All or nothing: after a failure the events wait again. */
+/** All or nothing: after a failure the events are in the queue again. */
 export function runProjectionCycle(core: ProjectionContext, { batchSize, partitions, reproject }: ProjectionCycle) {
   const { transactionManager: manager } = core;
-  // An event that no record can hold is passed over; what it had already written must not stay.
+  // An event that can't be stored is skipped. What it had already written must be undone.
   const wholly = <Result>(body: () => Promise<Result>) => manager.runStep?.(body) ?? body();
   return manager.runInTransaction(async () => {
     const events = await core.syncQueue.dequeue(batchSize, partitions);
@@ -33,7 +36,7 @@ export function runProjectionCycle(core: ProjectionContext, { batchSize, partiti
   });
 }
 
-/** Puts back what a worker took and may not have finished; answers how many events. */
+/** Puts events back into the queue that a worker took and may not have finished. Returns how many. */
 export async function reconcileRecentlyDequeued(
   core: Pick<ProjectionContext, 'transactionManager' | 'syncQueue'>,
   { withinMs, partitions }: { withinMs: number; partitions?: number[] },

@@ -66,7 +66,7 @@ async function setUp(shop: TestShop) {
   return { sites: [restocked, sur], locations, paymentMethods, config };
 }
 
-it('is all there after the terminal starts again', async () => {
+it('the whole set-up is still there after the terminal was started again', async () => {
   const dbPath = join(folder, 'shop.db');
   const shop = await createTestShop({ dbPath });
   const { sites, locations, paymentMethods, config } = await setUp(shop);

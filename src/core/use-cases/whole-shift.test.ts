@@ -53,7 +53,7 @@ it('a whole shift adds up: its drawer, its stock, its debts and its profit', asy
     ],
   });
 
-  // Ana pays 30 of her 100, and somebody has ten units set aside with 40 down.
+  // Ana pays 30 of her 100. Somebody else pays 40 in advance for ten units, which are set aside.
   await recordCustomerPayment(shop, { ...cashier, customerId, amount: 30, methodCode: 'cash' });
   const layaway = await createSale(shop, cart(shop, [units('arroz', 10)]));
   await addPaymentToSale(shop, cash(shop, layaway.saleId, 40));
@@ -85,7 +85,8 @@ it('a whole shift adds up: its drawer, its stock, its debts and its profit', asy
     storeCreditVoucher: returned.storeCreditVoucher,
   });
 
-  // The divided sale is put right: three units of rice off (30), five of cheese on (50), and 20 more in cash.
+  // The sale with the divided payment is corrected: three units of rice less (30), five of cheese more (50), and the
+  // customer adds 20 in cash.
   const { ventaNueva } = await corregirVenta(shop, {
     ...supervisor,
     saleId: divided.saleId,
@@ -98,7 +99,8 @@ it('a whole shift adds up: its drawer, its stock, its debts and its profit', asy
   await addCashMovement(shop, { ...cashier, sessionId, movement: { type: 'out', amount: 15, reason: 'Taxi' } });
   await addCashMovement(shop, { ...cashier, sessionId, movement: { type: 'in', amount: 5, reason: 'Sencillo' } });
 
-  // Drawer: 100 + sales 50 + 50 + 2 + 20 + advance 40 + Ana's 30 − refund 12 − taxi 15 + change 5 = 270. One sol lacks.
+  // Drawer: 100 + sales 50 + 50 + 2 + 20 + advance 40 + Ana's 30 − refund 12 − taxi 15 + change 5 = 270. One sol is
+  // missing.
   const closed = await closeCashSession(shop, {
     ...cashier,
     sessionId,
@@ -138,7 +140,8 @@ it('a whole shift adds up: its drawer, its stock, its debts and its profit', asy
 
   expect(await listCustomerBalances(shop, 'shop')).toMatchObject([{ name: 'Ana', balance: 70 }]);
 
-  // Paid sales 420 less 50 returned; 42 units left for good or broke, less the 4 that are back to be sold: 38 at 5.
+  // Paid sales of 420 less 50 returned. 42 units were sold and 4 of them are back on the shelf, so 38 units at 5 are
+  // the cost. The broken unit counts as sold.
   const { summary } = await getProfitability(shop, 'shop', { from: openedAt, to });
   expect(summary).toMatchObject({ revenueGross: 370, cost: 190 });
 

@@ -7,7 +7,7 @@ import type { RegistrarBorradoCommand } from '../../types/cash';
 import type { CoreContext } from '../../types/context';
 import { runCommand } from '../frame';
 
-/** Keeps what was taken out of a cart, for this terminal's report; it tells nobody else. */
+/** Notes what was taken out of a cart, for the report at this terminal. The other terminals aren't told. */
 export function registrarBorradoDeCarrito(core: CoreContext, command: RegistrarBorradoCommand) {
   return runCommand(core, null, command, async () => {
     const { actor, terminalId, locationId, kind, afterCobro, lines } = command;
@@ -27,7 +27,7 @@ export function registrarBorradoDeCarrito(core: CoreContext, command: RegistrarB
   });
 }
 
-/** What each cashier took back out of sales, for their supervisor. */
+/** What each cashier took out of sales, for their supervisor: goods, parts of the price, money. */
 export async function getControlDeCaja(
   core: CoreContext,
   { actor, from, to }: { actor: Actor; from?: string; to?: string },

@@ -29,7 +29,7 @@ const move = (movement: Partial<CashMovementInput>, by: { actor: Actor } = shop.
 const stored = () => shop.readModelStore.listCashMovementsBySession('shop', sessionId);
 const beer = (quantity: number) => ({ code: 'cerveza', label: '', quantity, deposit: 99 });
 
-it('stores what moved as its event tells the other terminals', async () => {
+it('stores the same movement that its event tells the other terminals', async () => {
   await move({ amount: 10.004, reason: ' Hielo ', reference: ' ' });
   const [movement] = await stored();
   const event = (await shop.eventStore.listByAggregate(sessionId)).find(({ type }) => type === 'CashMovementAdded');
@@ -40,7 +40,7 @@ it('stores what moved as its event tells the other terminals', async () => {
   expect(movement).toMatchObject({ movementId: event?.eventId, createdAt: event?.deviceTs, amount: 10 });
 });
 
-it('reckons a container deposit from its type', async () => {
+it('works out the deposit for containers from their type', async () => {
   await move({
     type: 'in',
     concept: 'envases',

@@ -48,7 +48,7 @@ export function addCashMovement(core: CoreContext, command: AddCashMovementComma
   });
 }
 
-/** The movement and its event, for the command that writes both with its own records. */
+/** Builds a movement and its event. The command that needs them writes both together with its own records. */
 export function buildCashMovement(
   core: CoreContext,
   { actor, terminalId }: Pick<CommandBase, 'actor' | 'terminalId'>,
@@ -78,7 +78,9 @@ export function buildCashMovement(
   return { movement, event };
 }
 
-/** The movement as it is kept. What a container's deposit comes to follows from its type, not from the window. */
+/**
+ * The movement as it is stored. The deposit for containers is worked out from their type, not taken from the window.
+ */
 function asStored(given: CashMovementInput, config: TenantConfig): AllFields<CashMovementInput> {
   const envase = given.concept === 'envases' ? envaseDelMovimiento(tiposDeEnvase(config), given.envase) : undefined;
   const methodCode = optionalText(given.methodCode) ?? defaultCashMethod(config.paymentMethods)?.code;
@@ -95,7 +97,7 @@ function asStored(given: CashMovementInput, config: TenantConfig): AllFields<Cas
   };
 }
 
-/** The method that the money moves in, if it may move that way. */
+/** The payment method of the movement. A method that doesn't allow such a movement is refused. */
 function movementMethod(
   { methodCode, type, concept, reference }: CashMovementInput,
   methods: readonly PaymentMethod[],

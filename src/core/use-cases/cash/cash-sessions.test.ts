@@ -140,7 +140,7 @@ describe('opening', () => {
     await expect(open(amount, amounts)).rejects.toThrow(message);
   });
 
-  it('takes the one amount in a shop that counts no method by shift', async () => {
+  it('takes a single amount if no payment method of the shop has a balance by shift', async () => {
     const paymentMethods = DEFAULT_PAYMENT_METHODS.map((method) => ({ ...method, tracksShiftBalance: false }));
     await shop.configure({ paymentMethods });
     const opened = await open(50);
@@ -152,7 +152,7 @@ describe('opening', () => {
 });
 
 describe('the close', () => {
-  it('holds the count against all that the session took and gave', async () => {
+  it('compares the count with all money that the session took in and gave out', async () => {
     const halves = [
       { methodCode: 'cash', amount: 30 },
       { methodCode: 'card', amount: 20 },
@@ -190,7 +190,7 @@ describe('the close', () => {
     await expect(close(305)).rejects.toMatchObject({ code: 'cash_session_closed' });
   });
 
-  it('stays as it was counted and signed, whatever is voided later', async () => {
+  it('keeps its figures, even if sales are voided later', async () => {
     const sale = (saleId: string, more = {}) =>
       aSale(saleId, { createdAt: shop.clock.nowISO(), payments: [payment('cash', 50)], ...more });
     const voided = (at: string) =>
@@ -200,7 +200,8 @@ describe('the close', () => {
     const closed = await close(200);
     expect(closed).toMatchObject({ expectedAmount: 200, voidedSaleIds: ['mistake'] });
 
-    // One voided the next day, one before the close at a till whose word came after it.
+    // One is voided the next day. The other was voided before the close, but at another till, and this till hears of it
+    // later.
     await shop.readModelStore.saveSale({ ...sale('kept'), ...voided('2099-01-01T00:00:00.000Z') });
     await shop.readModelStore.saveSale({ ...sale('far'), ...voided(closed.openedAt) });
     const ledger = await getCashSessionLedger(shop, { ...cashier(), sessionId: session.sessionId });
@@ -212,14 +213,14 @@ describe('the close', () => {
       turnos: [{ ventas: 2 }],
     });
 
-    // Shifts closed before the list was kept go by the time.
+    // Older shifts lack the list of voided sales. There the time at which a sale was voided decides.
     const { voidedSaleIds, ...older } = closed;
     await shop.readModelStore.saveCashSession(older);
     const rows = await getCashSessionLedger(shop, { ...cashier(), sessionId: session.sessionId });
     expect(rows.filter((row) => row.voided)).toHaveLength(2);
   });
 
-  it('knows its returns, though the till’s clock ran a day ahead when it was opened', async () => {
+  it('counts the returns, even if the till’s clock was a day ahead at the opening', async () => {
     const tomorrow = new Date(Date.parse(session.openedAt) + 86_400_000).toISOString();
     await shop.readModelStore.saveCashSession({ ...session, openedAt: tomorrow });
     await refund([
@@ -230,7 +231,7 @@ describe('the close', () => {
     expect(ledger.map(({ kind, amount }) => [kind, amount])).toEqual([['return', -25]]);
   });
 
-  it('is for the one who opened it, or a supervisor', async () => {
+  it('is allowed only to the worker who opened the till, or to a supervisor', async () => {
     await expect(close(100, undefined, shop.as('cashier', { userId: 'luis' }))).rejects.toMatchObject({
       code: 'insufficient_permissions',
     });
@@ -246,7 +247,7 @@ describe('the close', () => {
     await expect(close(amount, amounts)).rejects.toThrow(message);
   });
 
-  it('knows a second drawer, also one switched off during the shift', async () => {
+  it('counts a second drawer, even one that was switched off during the shift', async () => {
     await shop.configure({ paymentMethods: [...DEFAULT_PAYMENT_METHODS, SAFE] });
     await close(100);
     session = await openCashSession(shop, {
@@ -264,10 +265,10 @@ describe('the close', () => {
 });
 
 /**
- * What an owner relies on: whatever happened, the drawer holds what the running shift's screen, the supervisor's
- * overview and the close say.
+ * What an owner relies on: the drawer holds the amount that the screen of the running shift, the supervisor's overview
+ * and the close show, whatever happened before.
  */
-it('expects what lies in the drawer, at every moment and on every screen', async () => {
+it('the expected cash is what is in the drawer, at every moment and on every screen', async () => {
   const methods = [...DEFAULT_PAYMENT_METHODS, SAFE];
   const inDrawer = (parts: MethodAmount[]) =>
     parts
@@ -282,7 +283,7 @@ it('expects what lies in the drawer, at every moment and on every screen', async
     parts,
   });
 
-  /** Does what the step says and tells how much cash it put into the drawer. */
+  /** Does what the step says and returns how much cash it put into the drawer. */
   const act = async ({ what, parts: [first, ...rest] }: { what: string; parts: MethodAmount[] }) => {
     if (!first) return 0;
     const all = [first, ...rest];

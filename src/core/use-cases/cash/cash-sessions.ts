@@ -17,7 +17,7 @@ import { raiseNotification } from '../notifications';
 import { storedConfig } from '../settings/tenant-config';
 import { ownCashSession, sessionFigures } from './cash-ledger';
 
-/** Other terminals take the time of an opening or a close from its event. */
+/** The event gets the time of the record, since other terminals take the time of an opening or a close from it. */
 const sessionEvent = <Type extends 'CashSessionOpened' | 'CashSessionClosed'>(
   core: CoreContext,
   command: CommandBase,
@@ -29,7 +29,7 @@ const sessionEvent = <Type extends 'CashSessionOpened' | 'CashSessionClosed'>(
   deviceTs: at,
 });
 
-/** Opens the terminal's till with what lies in it; a terminal has one open session at most. */
+/** Opens the terminal's till with the money that is in it. A terminal has at most one open session. */
 export function openCashSession(core: CoreContext, command: OpenCashSessionCommand) {
   return runCommand(core, 'cash.open_session', command, async () => {
     const { actor, terminalId } = command;
@@ -62,7 +62,7 @@ export function openCashSession(core: CoreContext, command: OpenCashSessionComma
   });
 }
 
-/** Ends a shift: what was counted is held against what its records say, once and for good. */
+/** Ends a shift. What was counted is compared with what its records say, and the result doesn't change afterwards. */
 export function closeCashSession(core: CoreContext, command: CloseCashSessionCommand) {
   return runCommand(core, 'cash.close_session', command, async () => {
     const { actor, terminalId, sessionId } = command;

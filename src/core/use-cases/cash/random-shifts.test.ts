@@ -40,10 +40,10 @@ const stepOf = fc.record({
     'close',
   ),
   till: fc.nat(1),
-  /** Chooses among what is there. */
+  /** Chooses one of the existing sales. */
   which: fc.nat(20),
   methods: fc.tuple(fc.constantFrom(...METHODS), fc.constantFrom(...METHODS)),
-  /** What the first method takes, in hundredths. */
+  /** The part that is paid with the first method, in percent. */
   share: fc.constantFrom(100, 100, 37, 50),
   quantity: fc.integer({ min: 1, max: 40 }).map((eighths) => eighths / 8),
   unitPrice: fc.integer({ min: 1, max: 90_000 }).map((price) => price / 1000),
@@ -66,7 +66,7 @@ function paymentOf(amount: number, step: Step): PaymentInput {
 
 type Deed = Step & { shop: TestShop; by: ReturnType<TestShop['as']> & { terminalSeries: string }; sale: SaleReadModel };
 
-/** Part of the sale's only line, and its credit. */
+/** A part of the sale's only line, and the credit for it. */
 async function removed({ shop, sale, quantity }: Deed) {
   const lines = [{ saleLineIndex: 0, quantity: Math.min(quantity, sale.items[0]?.quantity ?? 0) }];
   const returns = await shop.readModelStore.listSaleReturnsByOriginalSale('shop', sale.saleId);
@@ -104,7 +104,8 @@ const DEEDS: Record<Step['kind'], (deed: Deed) => Promise<unknown>> = {
     await corregirVenta(shop, { ...by, saleId: sale.saleId, ...change });
   },
   async void({ shop, by, sale }) {
-    // What was counted at a close stays, though the sale is void: people settle that.
+    // A closed shift keeps its figures if a sale is voided later, and people settle the money themselves. So only sales
+    // of open shifts are voided here.
     const shifts = await Promise.all(
       sale.payments.map(({ sessionId = '' }) => shop.readModelStore.getCashSessionById(sessionId)),
     );
@@ -132,7 +133,7 @@ const DEEDS: Record<Step['kind'], (deed: Deed) => Promise<unknown>> = {
   },
 };
 
-/** What the shop refuses changes nothing. */
+/** Does one step. The shop may refuse it, and then nothing changes. */
 async function run(shop: TestShop, step: Step) {
   const by = { ...shop.as('admin'), terminalSeries: shop.terminalId.slice(-2) };
   const own = (await shop.readModelStore.listSales('shop')).filter(({ terminalId }) => terminalId === shop.terminalId);
@@ -161,10 +162,10 @@ async function moneyAt(shop: TestShop) {
   };
 }
 
-/** The same shifts with every run; RUNS=2000 looks for new ones. */
+/** Every run plays the same shifts. RUNS=2000 plays as many new ones. */
 const SHIFTS = process.env.RUNS ? { numRuns: Number(process.env.RUNS) } : { numRuns: 20, seed: 7 };
 
-it('what customers paid and weren’t given back lies in the shifts or is owed, at each of two tills alike', async () => {
+it('what customers paid, less what they got back, is in the shifts or owed, and two tills agree on it', async () => {
   const paymentMethods = DEFAULT_PAYMENT_METHODS.map((method) => ({ ...method, requiresReference: false }));
   const apart = fc.array(fc.array(stepOf, { minLength: 5, maxLength: 15, size: 'max' }), {
     minLength: 1,

@@ -34,7 +34,7 @@ it('adds up the shifts opened that day', async () => {
     sessionId,
   });
   await store.saveSale(aSale('first', { payments: [payment('open', 'cash', 50)] }));
-  // Brought back and sold anew for 65: the customer added 15.
+  // Goods of 50 came back and others were sold for 65: the customer added 15.
   await store.saveSale(
     aSale('corrected', { payments: [payment('open', 'store_credit', 50), payment('open', 'cash', 15)] }),
   );
@@ -50,7 +50,7 @@ it('adds up the shifts opened that day', async () => {
       ...fields,
     } as SaleReturnReadModel);
   await returned('correction', { refunds: [{ methodCode: 'store_credit', amount: 50 }], aplicadoAVenta: 'corrected' });
-  // Changed for goods of 40; the customer keeps the other 25 as credit.
+  // Goods of 65 were exchanged for others of 40. The customer keeps the remaining 25 as credit.
   const credit = { ...payment('open', 'store_credit', 40) };
   await store.saveSale(aSale('cheaper', { payments: [credit] }));
   await returned('kept', { refunds: [{ methodCode: 'store_credit', amount: 65 }], aplicadoAVenta: 'cheaper' });
@@ -76,7 +76,7 @@ it('adds up the shifts opened that day', async () => {
     ['open', 65, 3],
   ]);
 
-  // They come back with what they kept: goods for 25 of which no method took anything.
+  // The next day the customer buys goods with that credit of 25. No payment method takes money for them.
   await session('next', { openedAt: at('14', '2026-03-02') });
   await store.saveSale(aSale('later', { payments: [payment('next', 'store_credit', 25)] }));
   const nextDay = { from: day.to, to: at('05', '2026-03-03') };

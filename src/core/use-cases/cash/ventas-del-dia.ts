@@ -10,7 +10,7 @@ import type { CashSessionReadModel, VentasDelDia } from '../../types/cash';
 import type { CoreContext } from '../../types/context';
 import type { PaymentMethod } from '../../types/tenant-config';
 
-/** What the shifts opened from `from` on and before `to` sold, by method. */
+/** The sales of the shifts that were opened from `from` on and before `to`, by payment method. */
 export async function getVentasDelDia(
   core: CoreContext,
   { actor, from, to }: { actor: Actor; from: string; to: string },

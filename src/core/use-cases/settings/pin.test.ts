@@ -2,7 +2,7 @@ import { scryptSync } from 'node:crypto';
 import { expect, it } from 'vitest';
 import { hashSecret, verifySecret } from './pin';
 
-it('writes salted verifiers that only their PIN opens', async () => {
+it('writes salted verifiers that accept only their own PIN', async () => {
   const [one, other] = await Promise.all([hashSecret('1234'), hashSecret('1234')]);
   expect(one).toMatch(/^scrypt\$[0-9a-f]{32}\$[0-9a-f]{128}$/);
   expect(one).not.toBe(other);
@@ -10,7 +10,7 @@ it('writes salted verifiers that only their PIN opens', async () => {
   expect(await verifySecret('1235', one)).toBe(false);
 });
 
-it('reads the verifiers already issued, in either letter case', async () => {
+it('reads existing verifiers, in upper or lower case letters', async () => {
   const salt = Buffer.from('a1b2', 'hex');
   const key = scryptSync('4321', salt, 64, { N: 16384, r: 8, p: 1 }).toString('hex').toUpperCase();
   expect(await verifySecret('4321', `scrypt$A1B2$${key}`)).toBe(true);

@@ -17,16 +17,16 @@ import { createCategory } from '../catalogue/categories';
 import { createProduct } from '../catalogue/products';
 import { approveAdjustment, createAdjustment } from '../stock/adjustments';
 
-/** By a worker in the practice company. */
+/** The actor is a worker in the practice company. */
 export interface FillPracticeCompany extends CommandBase {
   terminalSeries: string;
-  /** Whose catalogue is copied. */
+  /** The company whose catalogue is copied. */
   realTenantId: string;
-  /** Where the goods to practise with lie. */
+  /** The place that gets the goods for practising. */
   locationId: string;
 }
 
-/** Gives an empty practice company products and stock; answers how many products. */
+/** Gives an empty practice company products and stock. Returns how many products. */
 export async function fillPracticeCompany(core: CoreContext, command: FillPracticeCompany): Promise<number> {
   const store = core.readModelStore;
   const { actor, terminalId, realTenantId } = command;
@@ -52,7 +52,8 @@ async function copyProducts(
   const copies = new Map<string, string>();
   const copied: ProductReadModel[] = [];
   for (const product of chosen) {
-    // Tills that couldn't see each other may have given two products one code; a trainee needs one of them.
+    // Tills that couldn't see each other may have given two products the same code. For practising, one of them is
+    // enough.
     const copyWith = (code: string) =>
       copied.find((copy) => comparableCode(copy.sku) === comparableCode(code) || tieneCodigo(copy, code));
     if (codeRefusal(product, undefined, copyWith)) continue;
@@ -86,7 +87,7 @@ async function copyProducts(
   }
 }
 
-/** What the oldest goods in stock cost that have a cost. */
+/** The unit cost of the oldest goods in stock whose cost is known. */
 async function costInStock(
   core: CoreContext,
   { tenantId, productId }: ProductReadModel,
@@ -141,7 +142,9 @@ async function enterInitialStock(
   return products.length;
 }
 
-/** Goods with a lot, a date or serials get made-up ones: without them they can't enter. */
+/**
+ * Goods that need a lot, an expiry date or serials get invented ones, because they can't come into stock without them.
+ */
 function initialItem(product: ProductReadModel, expiresAt: string): AdjustmentItemInput {
   const { productId, sku, baseUnitCode, standardCost, trackingMode, esPerecedero } = product;
   const quantity = STOCK_INICIAL_PRACTICA;

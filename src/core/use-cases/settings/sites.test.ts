@@ -20,7 +20,7 @@ beforeEach(async () => {
 const place = (locationId: string, siteId: string) => assignLocationToSite(shop, { ...by, locationId, siteId });
 
 describe('sites', () => {
-  it('keep their code to themselves, also while inactive', async () => {
+  it('are the only ones with their code, even while inactive', async () => {
     const { siteId } = await createSite(shop, { ...by, code: 'SUR', name: 'Sur' });
     await deactivateSite(shop, { ...by, siteId });
     const taken = 'Ya existe un local con el código "SUR".';
@@ -30,7 +30,7 @@ describe('sites', () => {
     await updateSite(shop, { ...by, siteId, code: ' sur ', name: 'Sur 2' });
   });
 
-  it('are refilled from places of their own that are in use', async () => {
+  it('are refilled only from active places of their own', async () => {
     const { siteId } = await createSite(shop, { ...by, code: 'centro', name: 'Centro' });
     const restock = {
       enabled: true,
@@ -60,7 +60,7 @@ describe('sites', () => {
     });
   });
 
-  it('close only once their places are closed or moved', async () => {
+  it('can be closed only after their places were closed or moved', async () => {
     const { siteId } = await createSite(shop, { ...by, code: 'centro', name: 'Centro' });
     await place('almacen', siteId);
     await place('tienda', siteId);
@@ -88,7 +88,7 @@ describe('sites', () => {
 describe('locations without a site', () => {
   const migrate = () => ensureSitesForLocations(shop, { tenantId: shop.tenantId });
 
-  it('get one at the next start: that of their code, else a new one', async () => {
+  it('get the one with their code at the next start, or else a new one', async () => {
     const known = await createSite(shop, { ...by, code: 'tienda', name: 'Local' });
     await createLocation(shop, { ...by, code: '__TRANSITO__', name: 'En tránsito', type: 'transit' }, 'transito');
     const sites = await migrate();

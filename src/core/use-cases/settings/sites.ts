@@ -59,7 +59,7 @@ export function createSite(core: CoreContext, command: CreateSiteCommand) {
     const { tenantId } = command.actor;
     await refuseTakenCode(core, tenantId, normalizeCode(command.code));
     const siteId = core.idGenerator.nextId();
-    // A refill runs between places of the site, and a new site has none yet.
+    // The shop floor is refilled from places of the same site, and a new site has no places yet.
     const site = buildSiteModel({ ...command, restock: undefined, tenantId, siteId, nowISO: core.clock.nowISO() });
     const created = siteEvent(core, command, 'SiteCreated', site.siteId, enteredFields(site));
     await record(core, [created], () => core.readModelStore.saveSite(site));
@@ -67,7 +67,7 @@ export function createSite(core: CoreContext, command: CreateSiteCommand) {
   });
 }
 
-/** The shop floor and the warehouses that refill it must stand in the site and be in use. */
+/** The shop floor and the warehouses that refill it must belong to the site and be active. */
 async function requireRestockPlaces(core: CoreContext, site: SiteReadModel, restock: RestockConfigInput) {
   const places = restockSources(restock).map((locationId) => ({ locationId, label: 'El almacén del que se repone' }));
   for (const { locationId, label } of [...places, { locationId: restock.toLocationId, label: 'La tienda' }]) {
@@ -157,7 +157,10 @@ export async function placeInSite(
   return placed;
 }
 
-/** Two terminals that place the same location must write the same event: its identity comes from the location. */
+/**
+ * Two terminals may both give the same location a site. They must write the same event, so its id comes from the
+ * location.
+ */
 const genesis = (event: DomainEvent, eventId: string): DomainEvent => ({
   ...event,
   eventId,
@@ -166,8 +169,8 @@ const genesis = (event: DomainEvent, eventId: string): DomainEvent => ({
 });
 
 /**
- * Gives every location a site: the one with its code, else a new one that takes after it. Runs at every start, since
- * locations of older terminals and new ones come without.
+ * Gives every location without a site the one with its code, or else a new site named after the location. Runs at every
+ * start, since new locations, and those of older terminals, come without a site.
  */
 export function ensureSitesForLocations(core: CoreContext, { tenantId }: { tenantId: string }) {
   return core.transactionManager.runInTransaction(async () => {

@@ -14,7 +14,7 @@ beforeEach(async () => {
 const stored = () => shop.tenantConfigStore.getByTenantId(shop.tenantId);
 
 describe('policies', () => {
-  it('that read the stock are fixed once there is some', async () => {
+  it('about the value of stock can’t change once goods have moved', async () => {
     await updatePolicies(shop, { ...by, costMethod: 'FIFO' });
     const now = shop.clock.nowISO();
     await shop.readModelStore.appendStockMovements([
@@ -52,7 +52,7 @@ describe('policies', () => {
     expect(await shop.adapters.tenantConfigStore.getVersion(shop.tenantId)).toBe('2999-01-01T00:00:00.001Z');
   });
 
-  it('saved at the same moment from two cards both hold', async () => {
+  it('that are saved at the same moment from two cards are all kept', async () => {
     await Promise.all([
       updatePolicies(shop, { ...by, layawayDays: 7 }),
       updatePolicies(shop, { ...by, creditTermDays: 15 }),
@@ -65,7 +65,7 @@ describe('policies', () => {
     });
   });
 
-  it('leave the till only when its cash is closed', async () => {
+  it('let a shop stop using the till only when no cash session is open', async () => {
     const session: CashSessionReadModel = {
       tenantId: shop.tenantId,
       sessionId: 'turno-1',
@@ -80,11 +80,11 @@ describe('policies', () => {
     await expect(toInvoicing()).rejects.toThrow('Cierra la caja de esta terminal antes de pasar a solo facturación');
     await shop.readModelStore.saveCashSession({ ...session, status: 'closed', closedAt: shop.clock.nowISO() });
     expect(await toInvoicing()).toMatchObject({ operationMode: 'invoicing_only' });
-    // The mode as it stands is no change: the policies card of a supervisor may carry it.
+    // Sending the present mode again is no change: the policies card sends it too, also for a supervisor.
     await updatePolicies(shop, { ...by, operationMode: 'invoicing_only' });
   });
 
-  it('need a business to belong to', async () => {
+  it('can’t be saved for a business without a configuration', async () => {
     const newcomer = { ...by, actor: shop.actor('admin', { tenantId: 'nuevo' }) };
     await expect(updatePolicies(shop, { ...newcomer, layawayDays: 1 })).rejects.toThrow(
       'No se encontró la configuración del negocio.',
@@ -99,7 +99,7 @@ describe('policies', () => {
 describe('payment methods', () => {
   const save = (paymentMethods: PaymentMethod[]) => updatePaymentMethods(shop, { ...by, paymentMethods });
 
-  it('are refused when payments could not tell them apart or none could be used', async () => {
+  it('are refused if payments couldn’t tell them apart or none could be used', async () => {
     const cash = (await stored())?.paymentMethods[0];
     if (!cash) throw new Error('A new shop takes cash.');
     await expect(save([])).rejects.toThrow('al menos un método de pago.');
@@ -115,7 +115,7 @@ describe('the business profile', () => {
   const save = (profile: Omit<Parameters<typeof updateBusinessProfile>[1], 'actor' | 'terminalId'>) =>
     updateBusinessProfile(shop, { ...by, ...profile });
 
-  it('keeps what its callers do not know, but no district of another address', async () => {
+  it('keeps the fields that a command doesn’t name, but not the district when the address changes', async () => {
     await save({
       tradeName: 'Bodega',
       address: 'Jr. Unión 1',
@@ -129,7 +129,7 @@ describe('the business profile', () => {
     expect(moved.businessProfile?.addressUbigeo).toBeUndefined();
   });
 
-  it('refuses a RUC that can’t be, but one from before holds up no other change', async () => {
+  it('refuses an impossible RUC, but one that is already stored doesn’t stop other changes', async () => {
     await expect(save({ taxId: '2012345' })).rejects.toThrow('El RUC tiene 11 dígitos');
     const config = await stored();
     if (!config) throw new Error('Every shop has its settings.');
@@ -139,7 +139,7 @@ describe('the business profile', () => {
     expect((await save({ taxId: '99', phone: '999' })).businessProfile).toMatchObject({ taxId: '99', phone: '999' });
   });
 
-  it('refuses an account that no bank would know', async () => {
+  it('refuses an impossible account for detracciones', async () => {
     await expect(save({ detractionAccount: 'BN 12' })).rejects.toThrow('La cuenta de detracciones debe ser el número');
   });
 });

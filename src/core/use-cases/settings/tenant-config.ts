@@ -23,7 +23,10 @@ export async function storedConfig(core: CoreContext, tenantId: string) {
   return config;
 }
 
-/** The event's time is the configuration's version, so it must come after the stored one whatever the clock says. */
+/**
+ * The event's time is the version of the configuration. So it must be later than the stored version, even if this
+ * terminal's clock is behind.
+ */
 async function recordConfig(core: CoreContext, command: CommandBase, config: TenantConfig) {
   const { tenantId } = config;
   const event = newEvent(core, command, {
@@ -37,7 +40,7 @@ async function recordConfig(core: CoreContext, command: CommandBase, config: Ten
   return config;
 }
 
-/** A business starts with the default policies; the first change by anybody is newer than they are. */
+/** A business starts with the default policies. Their time is older than any change that somebody makes at any till. */
 export async function ensureTenantConfig(core: CoreContext, tenantId: string) {
   if (await core.tenantConfigStore.getByTenantId(tenantId)) return;
   await core.tenantConfigStore.saveTenantConfig(buildDefaultTenantConfig(tenantId), GENESIS_TIME);
