@@ -54,7 +54,7 @@ describe('the payment that closes a sale', () => {
     });
   });
 
-  it('numbers it, costs it and takes its goods, all in one record that the others receive', async () => {
+  it('gives it its numbers and its cost and takes its goods, and the other tills hear all of that', async () => {
     await withSeries();
     const sale = await sell(shop, [units('cola', 2)]);
     expect(sale).toMatchObject({
@@ -72,7 +72,7 @@ describe('the payment that closes a sale', () => {
     expect(events[1]?.payload).toMatchObject({ sale, documentSeq: 1, fiscalSeq: 1 });
   });
 
-  it('that is refused takes no number: the next document has it', async () => {
+  it('takes no number if it is refused: the next document gets that number', async () => {
     await withSeries();
     const tooMany = await ring(101);
     await refused(() => pay(tooMany.saleId, { methodCode: 'cash', amount: 1010 }), 'No hay stock suficiente');
@@ -136,7 +136,7 @@ describe('goods that the customer collects later', () => {
     ['the whole shop delivers later', { saleDeliveryMode: 'staged' } as const, {}, {}],
     ['this sale is collected later', {}, { entregaDiferida: true }, {}],
     ['its only line is', {}, {}, { entregaDiferida: true }],
-  ])('stay: %s', async (_case, config, payment, line) => {
+  ])('stay in stock: %s', async (_case, config, payment, line) => {
     await shop.configure(config);
     const sale = await sell(shop, [units('cola', 2, line)], {}, payment);
     expect(sale).toMatchObject({ status: 'paid', deliveryStatus: 'pending' });
@@ -144,7 +144,7 @@ describe('goods that the customer collects later', () => {
     expect(await onHand()).toBe(100);
   });
 
-  it('leave the rest of the sale delivered', async () => {
+  it('don’t hold back the rest of the sale', async () => {
     const service = units('servicio', 1, { kind: 'service', name: 'Flete', unitCode: 'ZZ' });
     const sale = await sell(shop, [units('cola', 2), units('cola', 3, { entregaDiferida: true }), service]);
     expect(sale).toMatchObject({ deliveryStatus: 'partial', costOfGoodsSold: 10 });
@@ -202,7 +202,7 @@ describe('money on account', () => {
 });
 
 describe('other ways to pay', () => {
-  it('store credit pays as far as its owner has any', async () => {
+  it('store credit pays no more than its owner has', async () => {
     const voucher = { customerId: 'V-ABC', voucherCode: 'V-ABC', type: 'issued', amount: 15, note: '' } as const;
     const issued = buildStoreCreditMovement(shop, shop.as('cashier'), voucher);
     await shop.readModelStore.saveStoreCreditMovement(issued.movement);
@@ -224,7 +224,7 @@ describe('other ways to pay', () => {
     expect(spent).toMatchObject({ type: 'consumed', saleId, note: 'Pago venta V-01-000001' });
   });
 
-  it('a Yape is confirmed and stamped where the shop has an account; the window’s own marks don’t count', async () => {
+  it('a Yape payment must be confirmed if the shop has an account, and the core notes by whom', async () => {
     await shop.readModelStore.saveSite({
       tenantId: 'shop',
       siteId: 'centro',
@@ -250,7 +250,7 @@ describe('other ways to pay', () => {
     expect(payments[0]).not.toHaveProperty('yapeVerificado');
   });
 
-  it('the buyer’s detracción deposit is stated whole and once', async () => {
+  it('the buyer’s detracción deposit is entered once, with its whole amount', async () => {
     await shop.configure({ paymentPolicy: 'partial_allowed' });
     const { saleId } = await ring(10);
     const deposit = (amount: number) => pay(saleId, { methodCode: 'detraccion', amount });

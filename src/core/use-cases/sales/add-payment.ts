@@ -30,7 +30,7 @@ import { findSale, lockSale, saleEvent } from './sale-records';
 import { emitSaleStockOutEvents, planSaleStockOut, type SaleStockOutPlan } from './stock-out';
 import { stampYape } from './yape-payments';
 
-/** What a payment made of its sale, beside the money. */
+/** What a payment changes in its sale, besides the money. */
 interface Outcome {
   changes: Partial<SaleReadModel>;
   numbers?: Pick<SaleEvents['SalePaymentAdded'], 'documentSeq' | 'advanceSeq' | 'fiscalSeq'>;
@@ -99,7 +99,10 @@ export function addPaymentToSale(core: CoreContext, command: AddPaymentCommand):
   });
 }
 
-/** Another till may have changed the sale, or a promotion ended, while the customer paid what the screen still said. */
+/**
+ * Refuses a payment for another balance than the sale has now. Another till may have changed the sale, or a promotion
+ * may have ended, while the customer was paying the amount on the screen.
+ */
 function assertAsShown(sale: SaleReadModel, { shownBalance }: AddPaymentCommand) {
   const balance = balanceOf(sale);
   if (sale.status !== 'open' || balance <= 0 || shownBalance === undefined || shownBalance === balance) return;
@@ -108,7 +111,7 @@ function assertAsShown(sale: SaleReadModel, { shownBalance }: AddPaymentCommand)
   );
 }
 
-/** The cash session that answers for the money; a business that only invoices keeps none. */
+/** The open cash session that takes the money. A business that only invoices has none. */
 async function openTill(core: CoreContext, { actor, terminalId }: AddPaymentCommand, config: TenantConfig) {
   if (isInvoicingOnly(config)) return undefined;
   const session = await core.readModelStore.findOpenCashSessionByTerminal(actor.tenantId, terminalId);
@@ -116,7 +119,7 @@ async function openTill(core: CoreContext, { actor, terminalId }: AddPaymentComm
   return session.sessionId;
 }
 
-/** Money that the shop owed the customer, or whoever presents a voucher. */
+/** The store credit that a payment uses. It belongs to the customer or to the holder of a voucher. */
 async function storeCreditSpent(core: CoreContext, sale: SaleReadModel, payment: SalePayment) {
   const amount = paidBy(STORE_CREDIT_METHOD, [payment]);
   if (amount <= 0) return undefined;
@@ -132,7 +135,10 @@ async function storeCreditSpent(core: CoreContext, sale: SaleReadModel, payment:
   return { customerId: ownerId, voucherCode, amount };
 }
 
-/** Whether the payment states what the buyer deposits at the Banco de la Nación: the whole of it, once. */
+/**
+ * Whether the payment contains the detracción that the buyer deposits at the Banco de la Nación. It must be the whole
+ * amount, and it can be entered only once.
+ */
 function depositsDetraction({ detraction, payments }: SaleReadModel, payment: SalePayment) {
   const amount = paidBy(DETRACTION_METHOD, [payment]);
   if (amount <= 0) return false;
@@ -157,7 +163,7 @@ async function passesCreditLimit(
   if (newCredit <= 0 || !customerId) return false;
   const limit = (await core.readModelStore.getCustomerById(customerId))?.creditLimit ?? 0;
   if (limit <= 0) return false;
-  // With what earlier payments of this sale left on credit.
+  // This includes what earlier payments of this sale left on credit.
   const debt = await customerDebt(core, actor.tenantId, customerId, methods);
   if (roundMoney(debt + newCredit) <= limit) return false;
   if (!creditOverride) {
@@ -170,7 +176,7 @@ async function passesCreditLimit(
   return true;
 }
 
-/** The whole price has been paid. */
+/** Finishes a sale whose whole price has been paid. */
 async function closeSale(
   core: CoreContext,
   command: AddPaymentCommand,
@@ -195,7 +201,10 @@ async function closeSale(
   };
 }
 
-/** What of a paid sale leaves at once and what the customer collects later; a business that only invoices has no stock. */
+/**
+ * Works out which goods of a paid sale leave at once and which the customer collects later. A business that only
+ * invoices has no stock.
+ */
 async function handOver(
   core: CoreContext,
   command: AddPaymentCommand,

@@ -26,7 +26,7 @@ it('who paid first is served first, and the next gets what is left', async () =>
   expect(await deliver(first.saleId)).toMatchObject({ deliveryStatus: 'delivered' });
 });
 
-it('a layaway paid off is taken along before what was promised after it, unless its term is over', async () => {
+it('a layaway that is paid off gets its goods before later sales, unless its term is over', async () => {
   await stockProduct(shop, 'cola', 8);
   const layAway = async (layawayDays: number) => {
     const { saleId } = await createSale(shop, cart(shop, [units('cola', 5)]));
@@ -44,7 +44,7 @@ it('a layaway paid off is taken along before what was promised after it, unless 
   expect(await addPaymentToSale(shop, cash(shop, first.saleId, 40))).toMatchObject({ status: 'paid' });
 });
 
-it('a unit with a serial is promised to one customer', async () => {
+it('a unit with a serial is promised to one customer only', async () => {
   await stockProduct(shop, 'radio', 2, { trackingMode: 'serial' }, { serialNumbers: ['a', 'b'] });
   const radio = (serial: string) => [units('radio', 1, { serialNumbers: [serial] })];
   const taken = 'La serie a está comprometida para otra venta (separación o pedido sin entregar): elige otra unidad.';

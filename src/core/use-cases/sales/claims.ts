@@ -14,7 +14,7 @@ const salesBefore = async (core: CoreContext, sale: SaleReadModel, { layawayDays
     layawayDays,
   );
 
-/** What layaways and undelivered sales keep for their customers before it is this sale's turn. */
+/** The goods that layaways and undelivered sales hold for their customers, as far as those come before this sale. */
 export const heldByOthers = async (core: CoreContext, sale: SaleReadModel, config: TenantConfig) =>
   computeCommitments(await salesBefore(core, sale, config), core.clock.nowISO(), config);
 
@@ -32,7 +32,10 @@ export async function assertSerialsFree(core: CoreContext, sale: SaleReadModel, 
   throw new DomainError(`${which} para otra venta (separación o pedido sin entregar): elige otra unidad.`);
 }
 
-/** The serials that a sale's lines still have to hand over, as they are written, by product and serial. */
+/**
+ * The serials of the units that a sale still has to hand over. The keys are made of product and serial, the values are
+ * the serials as they were written.
+ */
 const serialsOf = ({ items }: SaleReadModel) =>
   new Map(
     items

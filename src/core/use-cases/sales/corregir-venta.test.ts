@@ -58,14 +58,14 @@ it('charges only the difference of a dearer exchange', async () => {
   expect(await shopState(shop)).toEqual(after);
 });
 
-it('goes without a comprobante only where the corrected sale did: its number may still be on its way', async () => {
+it('the new sale has no comprobante only if the customer wanted none for the corrected one', async () => {
   const agregar = [units('sartén', 5)];
   expect((await correct({ agregar })).ventaNueva?.fiscalOptOut).toBeUndefined();
   sale = await sell(shop, [units('olla', 5)], {}, { sinComprobante: true });
   expect((await correct({ agregar })).ventaNueva?.fiscalOptOut).toBe(true);
 });
 
-it('gives its first answer when it is sent again, whatever the shift and the cents left say by then', async () => {
+it('gives its first answer when it is sent again, even if the shift has been closed meanwhile', async () => {
   await stockProduct(shop, 'papa', 10);
   const { saleId } = await sell(shop, [units('papa', 3, { unitPrice: 11.1134 })]);
   const quitar = [{ saleLineIndex: 0, quantity: 1 }];
@@ -94,7 +94,7 @@ it('gives back what is left over the way the supervisor chose', async () => {
   expect(kept.devolucion?.refunds).toEqual([{ methodCode: 'store_credit', amount: 10 }]);
 });
 
-it('credits weighed goods to the cent that their return does', async () => {
+it('credits exactly the same amount for weighed goods as their return', async () => {
   await stockProduct(shop, 'papa', 10, {
     presentations: [{ unitCode: 'KGM', conversionFactor: 1, salePrice: 1.1 }],
   });
@@ -104,7 +104,7 @@ it('credits weighed goods to the cent that their return does', async () => {
   expect(devolucion?.refunds).toEqual([{ methodCode: 'cash', amount: 0.83 }]);
 });
 
-it('joins its credit with the customer’s own, never with a voucher’s', async () => {
+it('may be paid together with the customer’s own store credit, but not with that of a voucher', async () => {
   const { customerId } = await createCustomer(shop, { ...shop.as('cashier'), code: 'ana', name: 'Ana' });
   const { saleId } = await sell(shop, [units('olla', 5)], { customerId });
   await correct({ saleId, quitar: [{ saleLineIndex: 0, quantity: 1 }], sobrante: { methodCode: 'store_credit' } });
@@ -139,7 +139,7 @@ it.each<[string, Partial<CorregirVentaCommand>, (() => Promise<unknown>)?]>([
   ],
   ['La caja de esa venta ya se cerró: corrígela con una devolución.', {}, closeTill],
   ['Una venta a crédito no se corrige así: su saldo se lleva aparte. Usa una devolución.', {}, onCredit],
-])('refuses whole: %s', async (message, fields, prepare) => {
+])('refuses the whole correction: %s', async (message, fields, prepare) => {
   await prepare?.();
   const before = await shopState(shop);
   await expect(correct(fields)).rejects.toThrow(message);

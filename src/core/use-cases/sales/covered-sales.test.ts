@@ -18,7 +18,7 @@ const receive = (quantity: number, unitCost: number) =>
 const ledger = () => getProductLedger(shop, 'shop', 'cola');
 const soldAgain = async (saleId: string) => shop.readModelStore.getSaleById(saleId);
 
-it('sold out goods are estimated at what the last ones cost, and then cost what came for them', async () => {
+it('goods sold without stock are estimated at the last known cost, until the goods for them arrive', async () => {
   await stockProduct(shop, 'cola', 2, { standardCost: 0 }, { unitCost: 4 });
   await sell(shop, [units('cola', 2)]);
   const sale = await sell(shop, [units('cola', 4)]);
@@ -57,7 +57,7 @@ it('what a sale earned with IGV is known once the last of its goods are here', a
   expect(await paid()).toBe(2 * 4.72 + 5.9 + 2 * 7.08);
 });
 
-it('a shop that costs by its standard keeps it', async () => {
+it('a shop that uses standard costs keeps them', async () => {
   await shop.configure({ costMethod: 'STANDARD' });
   await stockProduct(shop, 'cola', 0, { standardCost: 3 });
   const { saleId } = await sell(shop, [units('cola', 4)]);

@@ -3,7 +3,10 @@ import { coveredLine } from '../../domain/stock/negative-sales';
 import type { ReadModelStore } from '../../types/read-model-store';
 import type { SaleReadModel } from '../../types/sales';
 
-/** The sale with all that this terminal knows to have covered its goods sold before they arrived, and with their cost. */
+/**
+ * Some goods of a sale may have been sold before they arrived. This adds what this terminal knows of the goods that
+ * came for them later: how many, and what they cost.
+ */
 export async function withCovers(store: ReadModelStore, sale: SaleReadModel): Promise<SaleReadModel> {
   if (!sale.items.some((line) => line.provisionalQuantity)) return sale;
   const movements = await store.listStockMovementsBySource(sale.tenantId, sale.saleId);

@@ -65,7 +65,7 @@ describe('a sale collected later', () => {
     await expect(deliver(saleId)).rejects.toThrow('Esta venta ya se entregó.');
   });
 
-  it('costs what covered its first part, though those goods came to the shop floor with the second', async () => {
+  it('costs what the goods for its first part cost, even if they come only with the second', async () => {
     shop = await createRestockedShop({ config: { saleNegativePolicy: 'allow_provisional' } });
     await openTestTill(shop);
     await stockProduct(shop, 'agua', 0, { standardCost: 2 });
@@ -105,7 +105,7 @@ describe('goods of another shop of the business', () => {
     await shop.readModelStore.saveLocation({ ...shop.almacen, siteId: 'norte' });
   });
 
-  it('travel as far as this one lacks them, and leave with the sale', async () => {
+  it('are brought here only as far as this shop lacks them, and leave with the sale', async () => {
     await enterStock(shop, 'cola', 10, { locationId: 'almacen' });
     const sale = await sell(shop, [sendFromNorth(6), units('cola', 26), sendFromNorth(4)]);
     expect(sale.transferIds).toHaveLength(1);
@@ -115,7 +115,7 @@ describe('goods of another shop of the business', () => {
     expect(transfer).toMatchObject({ reason: `Venta ${sale.orderNumber}`, internalNumber: 'T-01-000001' });
   });
 
-  it('sold before they are there are missed there, and covered by what comes there', async () => {
+  it('sold without stock make the stock there negative, and are covered by what arrives there', async () => {
     await shop.configure({ saleNegativePolicy: 'allow_provisional' });
     await enterStock(shop, 'cola', 3, { locationId: 'almacen' });
     await sell(shop, [units('cola', 5, { shipFromSiteId: 'norte', originSiteId: 'norte' })]);
@@ -144,7 +144,7 @@ describe('goods of another shop of the business', () => {
     expect(await onHand('radio')).toBe(0);
   });
 
-  it('with a serial travel when the very unit lies there', async () => {
+  it('with a serial are brought here if exactly that unit is there', async () => {
     await stockProduct(shop, 'fono', 1, { trackingMode: 'serial' }, { serialNumbers: ['HERE'] });
     await enterStock(shop, 'fono', 1, { locationId: 'almacen', serialNumbers: ['THERE'] });
     const phone = (serial: string) => units('fono', 1, { originSiteId: 'norte', serialNumbers: [serial] });

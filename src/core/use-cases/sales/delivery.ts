@@ -79,7 +79,10 @@ function allOwed({ items }: SaleReadModel): QuantitiesByLine {
   return quantities;
 }
 
-/** In the lines' own units; the quantities of one line add up and may not exceed what it owes. */
+/**
+ * The quantity to hand over of each line, in the line's own unit. If a line was chosen twice, its quantities are added
+ * up. They may not exceed what the line still owes.
+ */
 function chosenQuantities({ items }: SaleReadModel, chosen: NonNullable<DeliverSaleCommand['lines']>) {
   const quantities = new Map<number, number>();
   const leaving = new Map<number, number>();

@@ -51,7 +51,7 @@ export async function ensureLineTransfers(
   return { transferIds, lineasEnTransito };
 }
 
-/** What the sites that supply the lines and those that hand them over hold of the sale's products. */
+/** The stock of the sale's products at the sites that supply its lines and at those that hand them over. */
 async function stockOfSites(
   core: CoreContext,
   sale: SaleReadModel,

@@ -23,7 +23,7 @@ const correct = (saleId: string, methodCode: string, fields: Partial<CorrectPaym
     ...fields,
   });
 
-it('one part of a divided payment gets its true method and remembers the other', async () => {
+it('one part of a divided payment gets its true method and keeps a note of the wrong one', async () => {
   const { saleId } = await createSale(shop, cart(shop, [units('cola', 2)]));
   const splits = [
     { methodCode: 'cash', amount: 12 },

@@ -10,7 +10,7 @@ import { storedConfig } from '../settings/tenant-config';
 import { recordSale } from './sale-records';
 import { stampYape } from './yape-payments';
 
-/** Puts right money recorded under the wrong method, while the till that took it hasn't been counted. */
+/** Corrects the method of a payment, as long as the shift that took the money hasn't been closed. */
 export function correctSalePaymentMethod(
   core: CoreContext,
   command: CorrectPaymentMethodCommand,
@@ -47,7 +47,10 @@ async function assertTillStillOpen(core: CoreContext, { sessionId }: SalePayment
   }
 }
 
-/** The part under its new method, which it states as a payment would; the correction stays written on it. */
+/**
+ * The part of the payment with its new method. It has to meet the same rules as a new payment with that method, and
+ * keeps a note of the correction.
+ */
 async function withMethod(
   core: CoreContext,
   { actor, methodCode, reason, yapeVerificado, yapeAviso }: CorrectPaymentMethodCommand,

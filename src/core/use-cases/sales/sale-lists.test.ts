@@ -17,7 +17,7 @@ const save = (saleId: string, fields: Partial<SaleReadModel> = {}) =>
 const onDay = (day: number) => new Date(Date.UTC(2026, 0, day)).toISOString();
 const rowOf = async (saleId: string) => (await listSales(shop, 'shop', names)).find((row) => row.saleId === saleId);
 
-it('lists the newest hundred and whatever older sale is unfinished', async () => {
+it('lists the newest hundred sales and all older ones that are unfinished', async () => {
   for (let day = 10; day < 160; day += 1) await save(`sale-${day}`, { createdAt: onDay(day) });
   await save('held', { createdAt: onDay(1), status: 'open' });
   await save('to deliver', { createdAt: onDay(2), deliveryStatus: 'pending' });
@@ -88,7 +88,7 @@ it('expects no purchase for a voided sale of goods that weren’t there', async 
   expect(await rowOf('sale')).toMatchObject({ negativePending: false, negativeZeroBasis: false });
 });
 
-it('tells the numbers that stand on the customer’s papers', async () => {
+it('shows the numbers that are printed on the customer’s documents', async () => {
   const fiscal = { tipo: 'boleta', serie: 'B001', numero: '7', status: 'accepted', emittedAt: onDay(1) } as const;
   const advance = { advanceId: 'a', documentNumber: 'AD-1', amount: 5, at: onDay(1), by: 'rosa' };
   await save('paid', { fiscal, advances: [{ ...advance, fiscal: { ...fiscal, numero: '6' } }] });

@@ -17,8 +17,8 @@ const LISTED_SALES = 100;
 const LISTED_FOR_RETURN = 200;
 
 /**
- * All sales of some days. Without days the newest, and every older one that somebody still has to finish: held ones,
- * layaways, and paid goods that wait for their customer.
+ * All sales of some days. Without days, the newest sales and every older one that somebody still has to finish: held
+ * ones, layaways, and paid goods that wait for their customer.
  */
 export async function listSales(core: CoreContext, tenantId: string, names: TerminalNames, days?: DaysAsked) {
   const sales = days ? await salesOfDays(core, tenantId, days) : await unfinishedAndNewest(core, tenantId);
@@ -90,7 +90,7 @@ function saleListRow(sale: SaleReadModel, returned: number, siteId: string): Omi
     discountAmount: roundMoney(below.reduce((sum, amount) => sum + amount, 0)),
     negativePending: waiting.length > 0,
     negativeZeroBasis: waiting.some(({ provisionalBasis }) => provisionalBasis === 'zero'),
-    // Lines that came back one by one may miss the total by a cent.
+    // If the lines came back one by one, their sum may be a cent less than the total.
     ...(returned > 0 && { returned: roundMoney(returned) >= roundMoney(totals.total - 0.01) ? 'full' : 'partial' }),
     ...(advances.length > 0 && {
       advancePaid: roundMoney(advances.reduce((sum, { amount }) => sum + amount, 0)),
@@ -126,7 +126,7 @@ export async function listReturnableSales(core: CoreContext, tenantId: string): 
   }));
 }
 
-/** Newest first; with an id only that one. */
+/** All returns, newest first. With an id, only that return. */
 export async function listReturns(
   core: CoreContext,
   tenantId: string,

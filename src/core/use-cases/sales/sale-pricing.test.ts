@@ -116,7 +116,7 @@ describe('the price list of a sale', () => {
 });
 
 describe('prices that the cart sends', () => {
-  it('never replace the system’s own without the right to', async () => {
+  it('are never lower than the system’s own without the right to that', async () => {
     await expect(price([cola(9.99)])).rejects.toThrow(
       'No tienes permiso para cambiar el precio de "Cola" (precio de lista 10.00).',
     );
@@ -124,7 +124,7 @@ describe('prices that the cart sends', () => {
     expect((await price([cola(9)], {}, {}, trusted)).sale.items[0]).toMatchObject({ unitPrice: 9, listUnitPrice: 10 });
   });
 
-  it('compares with the cost in the terms of the price', async () => {
+  it('are compared with the cost, with or without IGV on both sides', async () => {
     // 5.00 without IGV is 5.90 with it.
     const refusal = 'El precio de "Cola" está por debajo del costo — requiere autorización de un supervisor.';
     await expect(price([cola(5.89)], {}, {}, trusted)).rejects.toThrow(refusal);
@@ -134,12 +134,12 @@ describe('prices that the cart sends', () => {
     await expect(price([cola(4.99)], {}, net, trusted)).rejects.toThrow(refusal);
   });
 
-  it('names the supervisor on the lines that were lowered', async () => {
+  it('are stored with the supervisor who allowed them, if they were lowered', async () => {
     const { sale } = await price([cola(4), cola(10)], { priceAuthorizedBy: 'boss' });
     expect(sale.items.map((line) => line.priceAuthorizedBy)).toEqual(['boss', undefined]);
   });
 
-  it('need one PIN for all of them, which serves no other and no lower one', async () => {
+  it('need one PIN for all of them, which allows no other and no lower price', async () => {
     await saveTestProduct(shop, {
       productId: 'manta',
       name: 'Manta',
@@ -170,7 +170,7 @@ describe('prices that the cart sends', () => {
     }
   });
 
-  it('may be a quotation’s, which stand without promotion', async () => {
+  it('may be those of a quotation, which no promotion changes', async () => {
     await shop.readModelStore.savePromotion(promotion({ tenantId: shop.tenantId, endsAt: '2099-01-01T00:00:00.000Z' }));
     const { sale } = await price([cola(8)], { quotedPrices: quotedPricesOf([cola(8)]) });
     expect(sale.items[0]).toMatchObject({ unitPrice: 8, listUnitPrice: 8 });
@@ -184,7 +184,7 @@ describe('promotions of a sale', () => {
       promotion({ tenantId: shop.tenantId, endsAt: '2099-01-01T00:00:00.000Z', value: 20, maxUnits: 12 }),
     );
 
-  it('fix the amount of a line where the cap ends', async () => {
+  it('fix the amount of a line in which the cap is reached', async () => {
     await saveCapped();
     const { sale } = await price([cola(8.67, 18)]);
     expect(sale.items[0]).toMatchObject({
@@ -197,7 +197,7 @@ describe('promotions of a sale', () => {
     });
   });
 
-  it('are kept to the cent by the sale that carries out their quotation, for the quantity quoted', async () => {
+  it('stay the same to the cent when a quotation becomes a sale, for the quantity quoted', async () => {
     await saveCapped();
     const { sale: offer } = await price([cola(8.67, 18)]);
     const quotedPrices = quotedPricesOf(offer.items);

@@ -145,7 +145,7 @@ function assertEditable({ status, payments, detraction, creditInstallments }: Sa
   }
 }
 
-/** Null takes a customer off the sale; what the command doesn't name stays. */
+/** The customer after the change. Null removes the customer. A field that the command doesn't name stays as it is. */
 async function customerAfter(core: CoreContext, sale: SaleReadModel, command: UpdateOpenSaleItemsCommand) {
   const customerId = command.customerId === undefined ? sale.customerId : command.customerId;
   const customer = customerId

@@ -62,14 +62,14 @@ describe('voiding a sale', () => {
     await refused(saleId, 'Esa venta ya está anulada.');
   });
 
-  it('is a cashier’s matter only for a sale that they began and nobody paid', async () => {
+  it('is allowed to a cashier only for a sale that they began and nobody paid', async () => {
     const mine = await createSale(shop, cart(shop, [units('cola', 1)]));
     await refused(mine.saleId, 'Se necesita un supervisor', shop.as('cashier', { userId: 'other' }));
     const seller = shop.as('stocker', { userId: 'cashier', permissions: ['sell'] });
     expect((await discard(mine.saleId, seller)).status).toBe('voided');
     const told = () => shop.readModelStore.listNotifications('shop', '');
     expect(await told()).toMatchObject([{ detail: `${mine.orderNumber} · S/ ${mine.totals.total.toFixed(2)}` }]);
-    // The window drops what it made for a payment that was then refused: nothing happened that anybody must hear of.
+    // The window voids the sale that it had created for a payment that was then refused. Nobody needs a notice of that.
     const refusedFirst = await createSale(shop, cart(shop, [units('cola', 1)]));
     await voidSale(shop, {
       ...shop.as('cashier'),
@@ -106,13 +106,13 @@ describe('voiding a sale', () => {
     expect(await state()).toEqual([0, 18]);
   });
 
-  it('undoes a sale made without stock until a delivery has covered it', async () => {
+  it('is possible for a sale made without stock until a delivery has covered it', async () => {
     await shop.configure({ saleNegativePolicy: 'allow_provisional' });
     const first = await sell(shop, [units('cola', 26)]);
     const second = await sell(shop, [units('cola', 2)]);
     expect(await stockOf('cola')).toEqual([-8, 0]);
     await discard(first.saleId);
-    // What came back covers the other sale, as any goods that arrive do.
+    // The goods that came back cover the other sale, like any goods that arrive.
     expect(await stockOf('cola')).toEqual([18, 18]);
     await refused(second.saleId, 'ya se reconcilió con una compra que llegó');
 
@@ -121,7 +121,7 @@ describe('voiding a sale', () => {
     await refused(third.saleId, 'ya se reconcilió con una compra que llegó');
   });
 
-  it('is no way out once goods have come back with a credit note', async () => {
+  it('is refused once goods have come back with a credit note', async () => {
     const { saleId } = await sell(shop, [units('cola', 1)]);
     await shop.readModelStore.saveSaleReturn(aSaleReturn('return', { originalSaleId: saleId }));
     await refused(saleId, 'Esta venta ya tiene una devolución');

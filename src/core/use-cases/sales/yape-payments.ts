@@ -5,7 +5,7 @@ import type { CoreContext } from '../../types/context';
 import type { PaymentInput } from '../../types/sales';
 import type { TenantConfig } from '../../types/tenant-config';
 
-/** The Yape account of the shop where a location stands. */
+/** The Yape account of the site to which a location belongs. */
 async function yapeAccountAt(core: CoreContext, locationId: string) {
   const location = await core.readModelStore.getLocationById(locationId);
   const site = location?.siteId ? await core.readModelStore.getSiteById(location.siteId) : null;
