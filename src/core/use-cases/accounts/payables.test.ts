@@ -44,7 +44,7 @@ const invoice = (correlativo: string, total: number, fields: Partial<CreateSuppl
 const pay = (amount: number, fields: Partial<Parameters<typeof recordSupplierPayment>[1]> = {}) =>
   recordSupplierPayment(shop, { ...who, supplierId, amount, methodCode: 'cash', ...fields });
 
-/** What the shop owes, as every screen tells it; they must all say the same. */
+/** What the shop owes. All screens that show it must say the same. */
 async function owed() {
   const statement = await getSupplierStatement(shop, 'shop', supplierId);
   if (!statement) throw new Error('no statement');
@@ -127,7 +127,7 @@ it('ages debt by the shop’s calendar', async () => {
   expect(await listSupplierBalances(shop, 'shop')).toMatchObject([{ balance: 100, overdue: 70 }]);
 });
 
-it('credit is used up once, and what a closed till refuses leaves no trace', async () => {
+it('credit can be used only once, and a refund that a closed till refuses changes nothing', async () => {
   await registerSupplierCreditNote(shop, { ...who, supplierId, amount: 50, origin: 'rebate' });
   expect(await listSupplierBalances(shop, 'shop')).toMatchObject([{ balance: 0, credit: 50 }]);
   const settle = (kind: 'refund' | 'writeoff', amount: number, sessionId?: string) =>

@@ -15,7 +15,7 @@ const advancedReceptions = (core: CoreContext, tenantId: string, payments: reado
     purchaseOrderIds: payments.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? []),
   });
 
-/** All that one supplier's account follows from. */
+/** All records from which one supplier's account is worked out. */
 export async function supplierRecords(
   core: CoreContext,
   tenantId: string,
@@ -32,7 +32,7 @@ export async function supplierRecords(
   };
 }
 
-/** Everybody's orders on which money can still be paid in advance. */
+/** The orders of all suppliers for which money can still be paid in advance. */
 export async function listOpenPurchaseOrders(core: CoreContext, tenantId: string): Promise<OpenPurchaseOrder[]> {
   const store = core.readModelStore;
   const orders = (await store.listPurchaseOrderHeads(tenantId)).filter(takesAdvances);

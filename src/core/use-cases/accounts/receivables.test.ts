@@ -38,7 +38,7 @@ describe('a collection', () => {
     await expect(collect(0.01)).rejects.toThrow('supera el saldo pendiente (0)');
   });
 
-  it('lies in the drawer only when it is cash', async () => {
+  it('goes into the drawer only if it is cash', async () => {
     const { shop, collect } = await shopWithDebt();
     expect((await collect(10)).sessionId).toBeUndefined();
     await shop.readModelStore.saveCashSession(session);
@@ -50,7 +50,7 @@ describe('a collection', () => {
     [0, 'cash', 'El monto del cobro debe ser mayor a cero.'],
     [10, 'store_credit', 'Método de pago no encontrado.'],
     [10, 'credit', 'No se puede cobrar una deuda con crédito.'],
-    // No drawer, no wallet and no bank would know of it.
+    // Such a payment would appear in no drawer, no wallet and no bank account.
     [10, 'mixed', 'Registra un cobro por cada medio'],
   ])('of %d by %s is refused', async (amount, methodCode, message) => {
     const { collect } = await shopWithDebt();
@@ -65,7 +65,7 @@ describe('a collection', () => {
   });
 });
 
-it('goods brought back against credit are no longer owed, in every view', async () => {
+it('goods that came back are taken off the debt, in every view', async () => {
   const { shop, customerId, collect } = await shopWithDebt();
   await shop.readModelStore.saveSaleReturn({
     tenantId: 'shop',

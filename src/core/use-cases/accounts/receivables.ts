@@ -17,7 +17,7 @@ import type { PaymentMethod } from '../../types/tenant-config';
 import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { storedConfig } from '../settings/tenant-config';
 
-/** All that a customer's debt follows from, read for that customer alone. */
+/** All records from which a customer's debt is worked out. Those of other customers aren't read. */
 export async function customerCreditRecords(
   core: CoreContext,
   tenantId: string,
@@ -92,7 +92,10 @@ export function recordCustomerPayment(core: CoreContext, command: RecordCustomer
   });
 }
 
-/** The whole shop's credit: what was charged, collected and, also of goods paid otherwise, given back against debt. */
+/**
+ * The credit of all customers: what was sold on credit, what was collected, and what was taken off the debt for
+ * returned goods, even if those had been paid in another way.
+ */
 async function tenantCreditRecords(core: CoreContext, tenantId: string) {
   const store = core.readModelStore;
   const config = await core.tenantConfigStore.getByTenantId(tenantId);

@@ -24,7 +24,7 @@ import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { storedConfig } from '../settings/tenant-config';
 import { supplierRecords } from './payables';
 
-/** Credit used in place of money has no method of payment of its own. */
+/** This stands for the payment method if the supplier's credit is used instead of money. */
 const CREDIT_METHOD = 'credito-proveedor';
 
 /** Records what the shop pays a supplier; never more than it owes or has ordered. */
@@ -80,7 +80,10 @@ function chosenMethod({ paymentMethods }: TenantConfig, methodCode: string | und
   return method;
 }
 
-/** Whether a supervisor has yet to look at the payment. Refuses what nobody allowed, unless it is to be reviewed. */
+/**
+ * Whether a supervisor still has to approve the payment. A payment that the worker isn't allowed to make is refused,
+ * unless the command says that it will be approved later.
+ */
 function awaitsApproval(
   { actor, authorizedBy, withoutApproval }: RecordSupplierPayment,
   amount: number,
@@ -98,7 +101,10 @@ function awaitsApproval(
   );
 }
 
-/** Refuses what goes beyond the order or the invoice paid, and in any case beyond all that is owed and ordered. */
+/**
+ * Refuses a payment that is higher than what is left to pay of its order or invoice, or of all that is owed and
+ * ordered.
+ */
 async function assertOwed(core: CoreContext, payment: PaymentRequest, records: PayableRecords) {
   const { kind, supplierId, purchaseOrderId, invoiceId } = payment;
   const account = supplierAccount(supplierId, records);
@@ -108,7 +114,8 @@ async function assertOwed(core: CoreContext, payment: PaymentRequest, records: P
 
   const { orders, receipts } = await supplierOrders(core, payment);
   if (purchaseOrderId) assertOrderTakes(payment, records, { orders, receipts });
-  // On account, credit pays only what an invoice bills; money may also be paid ahead for the orders.
+  // Credit that isn't used for a certain order pays only what was billed. Money can also be paid in advance for the
+  // orders.
   const onlyBilled = kind === 'credit_note' && !purchaseOrderId;
   const ordered = onlyBilled ? 0 : openPurchaseOrderCommitment(orders, records.invoices, supplierId, receipts);
   const { billed, paid, credit } = account;
@@ -117,7 +124,7 @@ async function assertOwed(core: CoreContext, payment: PaymentRequest, records: P
 
 type PaymentRequest = RecordSupplierPayment & Pick<SupplierPaymentReadModel, 'kind'>;
 
-/** The supplier's orders with all that came of them. */
+/** The supplier's orders, and the receptions of their goods. */
 async function supplierOrders(core: CoreContext, { actor: { tenantId }, supplierId }: PaymentRequest) {
   const orders = await core.readModelStore.listPurchaseOrderHeads(tenantId, supplierId);
   const purchaseOrderIds = orders.filter(takesAdvances).map(({ purchaseOrderId }) => purchaseOrderId);
@@ -170,7 +177,9 @@ function assertAccountTakes({ kind, amount }: PaymentRequest, owed: number) {
   );
 }
 
-/** The open shift whose money it is. A method without a balance per shift, or a closed till, pays from none. */
+/**
+ * The open shift from which the money is taken. Undefined if the method has no balance per shift or the till is closed.
+ */
 async function payingSession(
   core: CoreContext,
   { actor, terminalId, authorizedBy }: RecordSupplierPayment,
@@ -184,7 +193,10 @@ async function payingSession(
   return session.sessionId;
 }
 
-/** A supervisor has looked at a payment made without one. It counted from the start; no money moves. */
+/**
+ * A supervisor approves a payment that was made without one. The payment has counted from the start, so no money moves
+ * now.
+ */
 export function approveSupplierPayment(core: CoreContext, command: ApproveSupplierPayment) {
   return runCommand(core, 'supplier.payment_approve', command, async () => {
     const { actor, paymentId } = command;

@@ -5,7 +5,7 @@ import type { ComprobantesReport, ComprobantesRequest } from '../../types/fiscal
 import { originalsOf } from '../documents/returned-sales';
 import { weeksOf } from './time-slices';
 
-/** The documents issued in a period, or that should have been. */
+/** The documents that were issued in a period, and those that should have been. */
 export async function getComprobantesReport(
   core: CoreContext,
   tenantId: string,
@@ -14,7 +14,7 @@ export async function getComprobantesReport(
   const store = core.readModelStore;
   const { from, to } = request;
   const report = computeComprobantesReport(request);
-  // A document is never older than its sale. Most are of the same day; the few others have a read of their own.
+  // A document is never older than its sale. Most are from the same day, and the few later ones are read separately.
   const late = from ? await store.listSalesWithLateDocuments(tenantId) : [];
   const lateIds = new Set(late.map(({ saleId }) => saleId));
   report.addSales(late);

@@ -11,11 +11,12 @@ import { createAdjustment } from '../stock/adjustments';
 import { getProfitability } from './profitability';
 
 /*
- * A month's profit by product beside an accountant's own books, who knows nothing of the program: goods leave in the
- * order in which they came, at what was paid for them. Where the IGV of purchases comes back, it is no cost.
+ * Compares a month's profit by product with the books of an accountant who knows nothing of the program. In these books
+ * goods leave in the order in which they came, at what was paid for them. If the business gets the IGV of its purchases
+ * back, that isn't a cost.
  */
 
-/** Of everything, IGV included. */
+/** The price of every product, with IGV. */
 const PRICE = 10;
 
 /** What each of the goods that came together costs. */
@@ -25,7 +26,10 @@ interface UnitCost {
   net: number;
 }
 
-/** Goods that lie together, or left from there. What a customer brings back costs as much as what it came with. */
+/**
+ * Goods that came in together: how many are left, and how many were sold. Goods that a customer brings back are a new
+ * batch, with the same cost as before.
+ */
 interface Batch {
   cost: UnitCost;
   left: number;
@@ -46,7 +50,7 @@ class Ledger {
   units = 0;
   charged = 0;
   paid = 0;
-  /** Less IGV on days on which it comes back. */
+  /** Without IGV for sales on days on which the business gets IGV back. */
   earned = 0;
 
   enter(quantity: number, paid: number, hasCredit: boolean) {
@@ -68,7 +72,7 @@ class Ledger {
     return slices;
   }
 
-  /** Goods that leave for a customer; a minus for those that come back. */
+  /** Books goods that leave for a customer, or with the sign -1 goods that come back. */
   book(slices: Sold['slices'], hasCredit: boolean, sign: 1 | -1) {
     for (const { quantity, batch } of slices) {
       const { paid, net } = batch.cost;
@@ -125,7 +129,7 @@ class Month {
 
   constructor(private readonly shop: TestShop) {}
 
-  /** As the window stores a cost that somebody typed. */
+  /** The cost that the window stores when somebody types what was paid. */
   private readonly stored = (paid: number) => (this.hasCredit ? paid / 1.18 : paid);
 
   async play({ kind, productId, quantity, paid, which }: Deed) {
@@ -176,7 +180,7 @@ class Month {
     }
   }
 
-  /** Where the report and the books are further apart than the cents that each line rounds. */
+  /** The products for which the report differs from the books by more than the rounding of the lines. */
   async differences(cents: number) {
     const { rows } = await getProfitability(this.shop, 'shop');
     return [...this.ledgers].flatMap(([productId, { units: sold, charged, paid, earned }]) => {
@@ -192,7 +196,7 @@ class Month {
   }
 }
 
-it('each product earned what the accountant’s books say, however its goods came and whatever the shop told of itself later', async () => {
+it('each product earned what the accountant’s books say, even if invoices and tax regime come late', async () => {
   const rules = fc.record({ costMethod: fc.constantFrom('AVG', 'FIFO') } as const);
   const month = fc.array(step, { minLength: 5, maxLength: 30, size: 'max' });
   await fc.assert(

@@ -41,14 +41,15 @@ const DELIVERIES = PRODUCTS.map(
   (productId): Step => ({ kind: 'receive', till: 0, which: 0, quantity: 60, cost: 7, productId }),
 );
 
-/** The same months with every run; RUNS=2000 looks for new ones. */
+/** Every run plays the same months. RUNS=2000 plays as many new ones. */
 const MONTHS = process.env.RUNS ? { numRuns: Number(process.env.RUNS) } : { numRuns: 30, seed: 7 };
 
 const BOOKED_ELSEWHERE = ['purchase', 'sale', 'sale_return', 'transfer_in', 'transfer_out', 'negative_fill'];
 
 /**
- * What left the stock at its cost less what came, for no purchase and no sale: waste, counts, claims, consignment. What
- * customers brought back damaged lies in the stock, but stays a cost of what was sold.
+ * The cost of goods that left the stock otherwise than by a sale, less those that came otherwise than by a purchase:
+ * waste, counts, claims, consignment. Goods that customers brought back damaged are in stock, but they stay a cost of
+ * what was sold.
  */
 async function goneOtherwise({ readModelStore: store }: TestShop) {
   const recounted = new Set((await store.listPurchases('shop')).map(({ purchaseId }) => purchaseId));
@@ -71,7 +72,7 @@ async function tookTheSameGoods({ readModelStore: store }: TestShop) {
   return layers.some((layer) => layer.squaredOutQuantity) || balances.some(({ quantity }) => quantity < 0);
 }
 
-/** By how much the kardex of each product and place misses the value of what lies there. */
+/** By how much the kardex of each product and place differs from the value of the goods there. */
 async function kardexErrors(till: TestShop) {
   const store = till.readModelStore;
   const layers = await store.listInventoryLayers('shop');
@@ -96,7 +97,10 @@ async function kardexErrors(till: TestShop) {
   return errors;
 }
 
-/** What was sold at the costs that stock and kardex count with. In the Nuevo RUS the report tells what was paid. */
+/**
+ * The cost of what was sold, as stock and kardex count it. The report for a business in the Nuevo RUS shows what was
+ * paid instead.
+ */
 async function costsInStock({ readModelStore: store }: TestShop) {
   const report = computeProfitabilityReport({});
   report.add({
@@ -107,7 +111,7 @@ async function costsInStock({ readModelStore: store }: TestShop) {
   return report.result().summary;
 }
 
-/** Where the figures of a till don't add up to what was spent, but for the cents that each line rounds. */
+/** The figures of a till that don't add up to what was spent, apart from the rounding of the lines. */
 async function missingMoney(till: TestShop, cents: number) {
   const { spent, stock, awaited } = await moneyInGoods(till);
   const gone = await goneOtherwise(till);
@@ -128,7 +132,7 @@ async function missingMoney(till: TestShop, cents: number) {
 const atLeast = (cents: number, differences: Record<string, number>) =>
   Object.entries(differences).filter(([, difference]) => Math.abs(difference) >= cents);
 
-/** Sales and credit notes whose IGV isn't what is left of the total. */
+/** Sales and returns whose subtotal and IGV don't add up to the total. */
 async function unevenPapers({ readModelStore: store }: TestShop) {
   const papers = [...(await store.listSales('shop')), ...(await store.listSaleReturns('shop'))];
   return papers.filter(({ totals }) => roundMoney(totals.subtotal + totals.taxTotal) !== totals.total);
@@ -158,7 +162,7 @@ async function openMonth(config: Partial<TenantConfig>, isRefilled: boolean) {
   return till;
 }
 
-it('what was bought is in stock, sold or gone, as the report of profits and every kardex tell it', async () => {
+it('what was bought is in stock, sold or gone, and the profit report and every kardex agree on it', async () => {
   const month = fc.array(stepOf(MONTH_WITH_ALL_PAPERS), { minLength: 5, maxLength: 40, size: 'max' });
   await fc.assert(
     fc.asyncProperty(rules, approval, fc.boolean(), month, async (config, receiptApprovalMode, isRefilled, steps) => {
@@ -178,19 +182,20 @@ it('what was bought is in stock, sold or gone, as the report of profits and ever
   );
 }, 1_200_000);
 
-it('so do they at each of three tills that hear of each other’s sales and late costs now and then', async () => {
+it('the same is true at three tills that hear of each other’s sales and late costs only now and then', async () => {
   const days = fc.array(fc.array(stepOf(MONTH), { minLength: 2, maxLength: 12, size: 'max' }), {
     minLength: 1,
     maxLength: 4,
   });
   await fc.assert(
     fc.asyncProperty(rules, days, fc.infiniteStream(fc.nat()), async (config, apart, chance) => {
-      // What covers a sale on one till while another voids it is left to people.
+      // One till could cover a sale without stock while another voids it. People settle that, so there are no such
+      // sales here.
       const tills = await openTills(3, { ...config, saleNegativePolicy: 'block' });
       for (const day of [DELIVERIES, ...apart]) {
         for (const step of day) await run(tills, step);
         await exchange(tills, () => chance.next().value);
-        // Of goods that two tills took while apart it is a guess which ones are left.
+        // If two tills took the same goods while apart, nobody can know which ones are left.
         if (await tookTheSameGoods(tills[0] as TestShop)) return;
         for (const till of tills) {
           expect(await missingMoney(till, 0.05 + 0.05 * apart.flat().length)).toEqual([]);

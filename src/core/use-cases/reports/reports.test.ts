@@ -38,7 +38,7 @@ beforeEach(async () => {
   );
 });
 
-it('profit of a period reads its sales, the period before and the sales behind its returns', async () => {
+it('the profit of a period uses its sales, the period before and the original sales of its returns', async () => {
   const { rows, summary, bySite } = await getProfitability(shop, 'shop', january);
   expect(rows).toMatchObject([{ productId: 'leche', category: 'Lácteos', unitsSold: 0.5, revenue: 0.85 }]);
   expect(summary).toMatchObject({ saleCount: 1, prev: { saleCount: 1, revenue: 1.69 } });
@@ -46,7 +46,7 @@ it('profit of a period reads its sales, the period before and the sales behind i
   expect((await getProfitability(shop, 'shop')).summary.saleCount).toBe(4);
 });
 
-it('a product is named though a late cost of an earlier week tells of it first, and the regime of the day counts', async () => {
+it('a product has its name even if a late cost comes before its sales, and the day’s regime counts', async () => {
   const at = (day: string) => `2026-01-${day}T10:00:00.000Z`;
   const regime = (taxRegime: string, day: string) => ({
     tenantId: 'shop',
@@ -67,7 +67,7 @@ it('a product is named though a late cost of an earlier week tells of it first, 
   const place = { tenantId: 'shop', productId: 'leche', locationId: 'tienda' };
   await shop.readModelStore.saveCostVariance({ ...freight, ...costs, ...place });
   const { rows } = await getProfitability(shop, 'shop', january);
-  // A litre with its IGV, less the half of an older one without.
+  // A litre sold with IGV, less the return of half an older one without.
   expect(rows).toMatchObject([{ name: 'leche', sku: 'LECHE', revenue: 1.16, costAdjustment: 1 }]);
   const regimes = await Promise.all([at('20'), at('30')].map((to) => getProfitability(shop, 'shop', { to })));
   expect(regimes.map(({ igvCredit }) => igvCredit)).toEqual([false, true]);

@@ -13,8 +13,8 @@ import { getReorderSuggestions, getTransferSuggestions } from './reorder-suggest
 import { productsMovedByCount } from './store-restock';
 
 /**
- * Drafts one order per preferred supplier for everything that needs reordering. Each order is saved by itself, so that a
- * refusal leaves the earlier ones in place.
+ * Drafts one order per preferred supplier for everything that needs reordering. Each order is saved by itself: if one
+ * is refused, the earlier ones stay.
  */
 export async function generateReorderPurchaseOrders(
   core: CoreContext,
@@ -77,7 +77,7 @@ export async function generateReorderPurchaseOrders(
   return result;
 }
 
-/** Makes the suggested transfers, one per pair of locations; as with the orders, each is saved by itself. */
+/** Makes the suggested transfers, one per pair of locations. Like the orders, each is saved by itself. */
 export async function generateReorderTransfers(
   core: CoreContext,
   { actor, terminalId }: CommandBase,

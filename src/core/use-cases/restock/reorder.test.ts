@@ -39,7 +39,7 @@ describe('reorder rules and drafts', () => {
     await expect(setRule('cola', { locationId: 'luna' })).rejects.toThrow('Almacén no encontrado.');
   });
 
-  it('a draft goes on from any terminal', async () => {
+  it('a draft can be continued at any terminal', async () => {
     const line: ReorderDraftLine = {
       productId: 'cola',
       sku: 'COLA',
@@ -82,7 +82,7 @@ describe('what to buy', () => {
       ...fields,
     });
 
-  it('nobody is reminded of a product that the shop has given up', async () => {
+  it('nobody is reminded of a product that the shop no longer sells', async () => {
     await stockProduct(shop, 'cola', 1);
     await setRule('cola');
     await sell(shop, [units('cola', 1)]);
@@ -107,7 +107,7 @@ describe('what to buy', () => {
         needsReorder,
         suggestedQty,
       ]);
-    // One a day: 10 to reorder at, 24 to fill up to.
+    // One is sold a day: it is reordered at 10, and filled up to 24.
     expect(await rows()).toEqual([
       ['tienda', 12, false, 0],
       ['almacen', 70, false, 0],
@@ -119,7 +119,7 @@ describe('what to buy', () => {
       sourceType: 'merma',
       unitCost: undefined,
     });
-    // 42 sold in 30 days: 14 to reorder at, 34 to fill up to.
+    // 42 were sold in 30 days: it is reordered at 14, and filled up to 34.
     expect(await rows()).toEqual([
       ['tienda', 0, false, 0],
       ['almacen', 8, true, 26],
@@ -127,7 +127,7 @@ describe('what to buy', () => {
     expect(await getReorderSuggestions(shop, 'shop', { locationId: 'almacen' })).toMatchObject([{ suggestedQty: 26 }]);
   });
 
-  it('tells one location what runs out first, then what it needs most of', async () => {
+  it('lists for one location what runs out first, then what it needs most of', async () => {
     for (const [productId, stock, sold] of [
       ['agua', 50, 10],
       ['cola', 12, 10],

@@ -8,7 +8,7 @@ import { completeStoreRestock } from './restock-round';
 
 it('tells a supervisor how a day went, from the shop’s own records', async () => {
   let minute = 0;
-  // A reading of the clock costs a millisecond, so that nothing happens twice at once.
+  // The clock goes on by a millisecond each time it is read, so that no two things happen at the same time.
   const clock = {
     reading: 0,
     nowISO: () => new Date(Date.UTC(2026, 2, 10, 14, minute, 0, clock.reading++)).toISOString(),
@@ -37,7 +37,8 @@ it('tells a supervisor how a day went, from the shop’s own records', async () 
   expect(report).toMatchObject({
     zona: 'America/Lima',
     minutos: { outOfStockMinutes: 5, normalMinutes: 15 },
-    // Empty from 10 to 30, and again since the last sale; 8 units in 50 minutes at S/ 10.
+    // The shelf is empty from minute 10 to 30, and again since the last sale. 8 units are sold in 50 minutes, at S/ 10
+    // each.
     faltantes: [{ productId: 'cola', minConStock: 20, veces: 2 }],
     trabajadores: [
       { workerId: 'stocker', repuso: 1, unidades: 3, atrasadas: 1, sinMarcar: 1, empezarPromMin: 20 },

@@ -75,7 +75,7 @@ export function completeStoreRestock(core: CoreContext, command: CompleteStoreRe
   });
 }
 
-/** The claims that the round fulfils: the worker's own, and no product that somebody else is carrying. */
+/** The worker's own claims that the round fulfils. A product that somebody else is carrying is refused. */
 function claimsOf(lines: readonly RestockedLine[], open: readonly StoreRestockClaimReadModel[], { userId }: Actor) {
   const claims = new Set<StoreRestockClaimReadModel>();
   for (const { productId, quantity, claimId } of lines) {
@@ -92,8 +92,8 @@ function claimsOf(lines: readonly RestockedLine[], open: readonly StoreRestockCl
 }
 
 /**
- * What each warehouse gives, in their order. What none of them can cover is asked of the first, whose transfer then
- * refuses the round and says how much there is.
+ * What each warehouse gives, in the order of the warehouses. If all together have too little, the rest is asked of the
+ * first one. Its transfer then refuses the round and says how much there is.
  */
 async function allocate(
   core: CoreContext,

@@ -80,7 +80,7 @@ describe('a round from the warehouses to the shop floor', () => {
     expect(await summarizeStoreRestock(shop, shop.actor('stocker'))).toEqual([]);
   });
 
-  it('a chosen warehouse gives all or nothing; what nobody has refuses the whole round', async () => {
+  it('a chosen warehouse gives all or nothing, and the whole round is refused if no warehouse has enough', async () => {
     const before = await shopState(shop);
     await expect(round([{ productId: 'cola', quantity: 7, sourceLocationId: 'almacen' }])).rejects.toThrow(
       'disponible: 6, solicitado: 7',
@@ -99,7 +99,7 @@ describe('a round from the warehouses to the shop floor', () => {
     expect(await shopState(shop)).toEqual(before);
   });
 
-  it('what somebody is carrying is theirs until they let go of it', async () => {
+  it('nobody else can take what somebody is carrying, until they give it up', async () => {
     const claim = (who: string, quantity: number) =>
       claimStoreRestock(shop, { ...shop.as('stocker', { userId: who }), siteId, productId: 'cola', quantity });
     const { claimId, claimedAt } = await claim('ana', 3);
@@ -131,7 +131,7 @@ describe('a round from the warehouses to the shop floor', () => {
 });
 
 describe('who restocks', () => {
-  it('needs the right, the site and its switch', async () => {
+  it('needs the right to do so, at a site of their own whose shop floor is refilled', async () => {
     const ask = (role: 'cashier' | 'stocker', locationIds: string[] = []) =>
       getStoreRestockList(shop, { actor: shop.actor(role, { locationIds }), siteId });
     await expect(ask('cashier')).rejects.toMatchObject({ code: 'insufficient_permissions' });
@@ -147,7 +147,7 @@ describe('who restocks', () => {
 });
 
 describe('how much fits on the shelf', () => {
-  it('is declared by a supervisor, with what the last month tells', async () => {
+  it('is entered by a supervisor, who sees what the last month says about it', async () => {
     await stockProduct(shop, 'cola', 9);
     const { saleId, totals } = await createSale(shop, cart(shop, [units('cola', 3)]));
     await addPaymentToSale(shop, cash(shop, saleId, totals.total));
@@ -167,7 +167,7 @@ describe('how much fits on the shelf', () => {
     expect(await shop.readModelStore.getReorderRule('shop', 'cola', 'tienda')).toMatchObject({ reorderPoint: 0 });
   });
 
-  it('or seen when the shop floor was full; what is out of stock everywhere keeps its place', async () => {
+  it('or is noted while the shop floor is full; a product without any stock keeps its level', async () => {
     await stockProduct(shop, 'cola', 9);
     await stockProduct(shop, 'agua', 4);
     await stockProduct(shop, 'pan', 5);

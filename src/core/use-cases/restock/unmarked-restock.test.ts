@@ -19,7 +19,7 @@ const onHand = async (productId: string) =>
     ),
   );
 
-it('a sale takes from the shop floor alone, and what is missing there comes from the warehouses', async () => {
+it('a sale takes goods only from the shop floor, and what is missing there comes from the warehouses', async () => {
   await stockProduct(shop, 'cola', 3);
   await stockProduct(shop, 'agua', 9);
   await enterStock(shop, 'cola', 2, { locationId: 'almacen' });
@@ -40,7 +40,7 @@ it('a sale takes from the shop floor alone, and what is missing there comes from
   });
 });
 
-it('what the whole site lacks is refused, or sold without stock after all the rest has come', async () => {
+it('what the whole site lacks is refused, or sold without stock after everything else was brought', async () => {
   await stockProduct(shop, 'cola', 2);
   await enterStock(shop, 'cola', 1, { locationId: 'almacen' });
   const { saleId, totals } = await createSale(shop, cart(shop, [units('cola', 5)]));
