@@ -32,7 +32,7 @@ const use = (attributeId: string, value: { valueId?: string; value?: string; uni
     attributes: [{ attributeId, ...value }],
   });
 
-test('a code is stored folded and taken once', async () => {
+test('a code is stored in small letters and can be used only once', async () => {
   expect(await define({ code: ' Marca ' })).toMatchObject({ code: 'marca', values: [], required: false });
   await expect(define({ code: 'MARCA' })).rejects.toThrow('Ya existe un atributo con el código "marca".');
   await expect(define({ code: 'código' })).rejects.toThrow('en minúsculas, sin espacios ni tildes');
@@ -57,7 +57,7 @@ test('a list grows without repeats, and a value that is switched off keeps its p
   ]);
 });
 
-test('once products use it, code and type are fixed and the unit can only widen', async () => {
+test('once products use an attribute, its code and type are fixed and it can only allow more units', async () => {
   const { attributeId } = await define({ code: 'contenido', dataType: 'measure', unitDomain: 'volume' });
   await use(attributeId, { value: '650.0', unitCode: 'ml' });
   await expect(update(attributeId, { dataType: 'text' })).rejects.toThrow('ya está en uso por productos');
@@ -67,7 +67,7 @@ test('once products use it, code and type are fixed and the unit can only widen'
   expect(await update(attributeId, { unitDomain: 'weight' })).toMatchObject({ unitDomain: 'weight' });
 });
 
-test('an unused list that becomes a text loses its vocabulary; the scope needs to be told', async () => {
+test('an unused list that becomes a text loses its values; the scope changes only if the command says so', async () => {
   const { attributeId } = await define();
   await addValue(attributeId, 'Inca');
   expect(await update(attributeId, { appliesToCategoryIds: ['none'] })).toMatchObject({ appliesToAll: true });

@@ -13,7 +13,7 @@ const create = (name: string, parentCategoryId?: string, changes: Partial<Create
 const update = (categoryId: string, changes: Partial<UpdateCategory>) =>
   updateCategory(shop, { ...shop.as('supervisor'), categoryId, ...changes });
 
-test('codes are unique whatever their letter case, and made only where the company wants it', async () => {
+test('codes are unique in any letter case, and made automatically only if the company wants it', async () => {
   expect((await create('Bebidas', undefined, { code: ' beb ' })).code).toBe('BEB');
   await expect(create('Otra', undefined, { code: 'Beb' })).rejects.toThrow(
     'Ya existe una categoría con el código "Beb".',
@@ -31,7 +31,7 @@ test('the tree has four levels and no circles', async () => {
   await expect(update(first, { parentCategoryId: fourth })).rejects.toThrow('da vueltas sobre sí misma');
   await expect(update(first, { parentCategoryId: first })).rejects.toThrow('no puede ser su propia madre');
   await expect(update(first, { parentCategoryId: 'none' })).rejects.toThrow('No se encontró la categoría madre.');
-  // Only the moved category is measured, so those below it may end deeper.
+  // Only the level of the moved category is checked, so its subcategories may end up deeper.
   const aside = await create('2b', first);
   expect(await update(second, { parentCategoryId: aside.categoryId })).toMatchObject({ name: '2' });
   expect(await listCategories(shop, shop.tenantId)).toHaveLength(5);
@@ -46,7 +46,7 @@ test('a name template is cleaned, and an empty one removed', async () => {
   expect((await update(categoryId, { nameTemplate: [] })).nameTemplate).toBeUndefined();
 });
 
-test('only active subcategories keep a category from being switched off, for good', async () => {
+test('only active subcategories keep a category from being switched off, which can’t be undone', async () => {
   const mother = await create('Bebidas');
   const child = await create('Gaseosas', mother.categoryId);
   const switchOff = (categoryId: string) => deactivateCategory(shop, { ...shop.as('supervisor'), categoryId });

@@ -53,7 +53,7 @@ export function updateCategory(core: CoreContext, command: UpdateCategory): Prom
   });
 }
 
-/** Products may still point to the category; only living subcategories hold it back. */
+/** Products may still belong to the category. Only active subcategories keep it from being switched off. */
 export function deactivateCategory(core: CoreContext, command: DeactivateCategory): Promise<CategoryReadModel> {
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');

@@ -47,19 +47,19 @@ describe('creating a product', () => {
     expect(await pending()).toEqual(['ProductCreated']);
   });
 
-  test('makes a SKU of the id, longer while the short one is taken', async () => {
+  test('makes a SKU from the id, and a longer one if the short one is taken', async () => {
     const ids = ['lq3v9x2a-7k1m0pz4', 'event-1', 'lq3v9x2b-00000000', 'event-2'];
     shop.idGenerator = { nextId: () => ids.shift() ?? 'none-left' };
     expect([(await create()).sku, (await create()).sku]).toEqual(['P-LQ3V9X', 'P-LQ3V9X2B']);
   });
 
-  test('refuses a SKU that even an inactive product holds, as typed', async () => {
+  test('refuses a SKU that another product has, even an inactive one', async () => {
     const { productId } = await create({ sku: 'AB-1' });
     await deactivateProduct(shop, { ...shop.as('supervisor'), productId });
     await expect(create({ sku: ' ab-1 ' })).rejects.toThrow('Ya existe un producto con el SKU "ab-1".');
   });
 
-  test('takes a supervisor, but a cashier where the shop only invoices', async () => {
+  test('needs a supervisor, or only a cashier if the shop only invoices', async () => {
     await expect(create({}, 'cashier')).rejects.toThrow('Se necesita un supervisor.');
     await shop.configure({ operationMode: 'invoicing_only' });
     const { productId } = await create({}, 'cashier');
@@ -90,7 +90,7 @@ describe('barcodes', () => {
     expect(await activateProduct(shop, { ...shop.as('supervisor'), productId: agua.productId })).toMatchObject({
       active: true,
     });
-    // Both hold the code now; neither is kept from changing its price.
+    // Both have the code now. Their prices can still be changed.
     expect(await update(soda.productId, { salePrice: 3 })).toMatchObject({ presentations: [{ salePrice: 3 }] });
   });
 });
@@ -115,12 +115,12 @@ describe('a code finds one product and one unit of it', () => {
     await expect(update(productId, fields)).rejects.toThrow(refusal);
   });
 
-  test('a SKU may be the own barcode, and a code moves from one unit to another', async () => {
+  test('a SKU may be the product’s own barcode, and a code can move from one unit to another', async () => {
     const { productId } = await create({ sku: '775', gtin: '775' });
     expect(await update(productId, { gtin: '', presentations: [box('775')] })).toMatchObject({ sku: '775' });
   });
 
-  test('a product that shares one since long ago can be edited', async () => {
+  test('a product that already shares a code can still be edited', async () => {
     const { productId } = await create({ presentations: [box('')] });
     const stored = await shop.readModelStore.getProductById(productId);
     if (stored)
@@ -220,13 +220,13 @@ describe('the catalogue that every till keeps', () => {
     await expect(create({ name: ' ' })).rejects.toThrow('Falta Product name.');
     const changes = await read(all.revision);
     expect(changes).toMatchObject({ complete: false, products: [{ productId, active: false }] });
-    // Another company in the same file has nothing to do with it.
+    // Another company in the same file gets nothing of this.
     expect((await listCatalogue(shop, 'other', all.revision)).products).toEqual([]);
     // A revision of another run of the program
     expect((await read(changes.revision + 100)).complete).toBe(true);
   });
 
-  test('waits for the running command and never shows what it takes back', async () => {
+  test('waits for the running command and never shows changes that are rolled back', async () => {
     const { productId } = await create();
     const { revision } = await read();
     const command = shop.transactionManager.runInTransaction(async () => {

@@ -50,7 +50,7 @@ describe('the promotion catalogue', () => {
     expect(stored).toMatchObject({ value: 15, active: true, unitsUsed: 0 });
   });
 
-  it('keeps each list only where it means something', async () => {
+  it('keeps a list only if the promotion uses it', async () => {
     const { promotionId } = await create({ scope: 'category', categoryIds: ['drinks'], customerScope: 'with_list' });
     const combo = await update(promotionId, {
       benefit: 'bundle_price',
@@ -91,7 +91,7 @@ describe('the promotion catalogue', () => {
 describe('the units of a cap', () => {
   const unitsUsed = async (promotionId: string) => (await shop.readModelStore.getPromotionById(promotionId))?.unitsUsed;
 
-  it('go with sales and come back with voids, never below none', async () => {
+  it('are used up by sales and free again after voids, and the counter never falls below zero', async () => {
     const { promotionId } = await create({ maxUnits: 30 });
     const { promotionId: uncapped } = await create();
     const now = shop.clock.nowISO();
@@ -164,7 +164,7 @@ describe('what promotions sold', () => {
     ]);
   });
 
-  it('gave away what the lines came to less, and nothing for goods that came back', async () => {
+  it('counts as discount exactly what the lines were cheaper, and nothing for goods that came back', async () => {
     const pair = await create({ name: 'Lleva 12' });
     // Twelve at 2.50 for 28.00: to the cent, one is 0.17 cheaper.
     const dozen = { quantity: 12, unitPrice: 2.3333, listUnitPrice: 2.3333, lineTotal: 28 };

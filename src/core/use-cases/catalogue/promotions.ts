@@ -90,7 +90,7 @@ async function savePromotion(
   return promotion;
 }
 
-/** The promotion with what a command carries of it, each list kept only where it means something. */
+/** The promotion with the fields that a command gives. A list is kept only if the promotion uses it. */
 function withFields(stored: PromotionReadModel, given: Partial<PromotionFields>): PromotionReadModel {
   const benefit = given.benefit ?? stored.benefit;
   const customerScope = given.customerScope ?? stored.customerScope;
@@ -133,7 +133,10 @@ function withFields(stored: PromotionReadModel, given: Partial<PromotionFields>)
 const condition = <Value>(given: Value | null | undefined, stored: Value | undefined) =>
   given === null ? undefined : (given ?? stored);
 
-/** What each promotion sold in a period and what it gave away, the most expensive first. What came back is taken off. */
+/**
+ * What each promotion sold in a period and how much discount it gave, the largest discount first. Goods that came back
+ * are subtracted.
+ */
 export async function buildPromotionReport(
   core: CoreContext,
   tenantId: string,
@@ -182,7 +185,7 @@ export async function buildPromotionReport(
 
 /**
  * Every line sold under a promotion and every return of one, the latest first. The units covered add up to the
- * promotion's counter, so held sales are in and voided ones are out.
+ * promotion's counter, so held sales are included and voided ones aren't.
  */
 export async function listPromotionSales(
   core: CoreContext,
@@ -231,7 +234,7 @@ function soldUnder(line: SaleLine): UnitsMoved {
   return { quantity, coveredQuantity: covered, promoUnitPrice: roundMoney(promoAmount / covered), promoAmount };
 }
 
-/** A return gives back all its units, also those that the cap had left at the full price. */
+/** A return frees all its units, even those that were sold at the full price because the cap was reached. */
 function broughtBack({ quantity: returned, lineTotal }: SaleReturnLine, { conversionFactor }: SaleLine): UnitsMoved {
   const quantity = askedUnits({ quantity: returned, conversionFactor });
   return {
@@ -243,7 +246,10 @@ function broughtBack({ quantity: returned, lineTotal }: SaleReturnLine, { conver
   };
 }
 
-/** Sales take units from the caps of their promotions; what is changed, voided or brought back returns them. */
+/**
+ * Sales use up the units of their promotions' caps. If a sale is changed or voided, or goods come back, their units are
+ * free again.
+ */
 export async function moveUsedPromotionUnits(
   store: Pick<ReadModelStore, 'getPromotionById' | 'savePromotion'>,
   lines: readonly PromotionUsageLine[],

@@ -23,7 +23,7 @@ describe('customers', () => {
     expect(await findCustomerByCode(shop, shop.tenantId, ' rosa ')).toMatchObject({ customerId: rosa.customerId });
   });
 
-  it('keep what an update leaves out, and tell the other tills the whole', async () => {
+  it('keep the fields that an update leaves out, and the other tills hear of all fields', async () => {
     const { shop, rosa } = await withRosa();
     const deliveryAddresses = [{ address: 'Av. Grau 1' }];
     await updateCustomer(shop, { ...shop.as('cashier'), customerId: rosa.customerId, deliveryAddresses });

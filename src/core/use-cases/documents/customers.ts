@@ -56,7 +56,7 @@ export function updateCustomer(core: CoreContext, command: UpdateCustomerCommand
   });
 }
 
-/** For good: the customer leaves the pickers and keeps sales, debt and store credit. */
+/** This can't be undone. The customer can't be chosen any more, but keeps their sales, debt and store credit. */
 export function deactivateCustomer(core: CoreContext, command: DeactivateCustomerCommand) {
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');

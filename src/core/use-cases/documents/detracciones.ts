@@ -10,7 +10,7 @@ import type { RegistrarDepositoDetraccionCommand } from '../../types/sale-comman
 import { ownRecord, runCommand } from '../frame';
 import { recordSale } from '../sales/sale-records';
 
-/** The buyer has deposited the detracción of a factura; a later receipt takes the place of the first. */
+/** Records that the buyer has deposited the detracción of a factura. A later receipt replaces the first one. */
 export function registrarDepositoDetraccion(core: CoreContext, command: RegistrarDepositoDetraccionCommand) {
   return runCommand(core, 'sale.detraction_deposit', command, async () => {
     const { actor, saleId, constancia, fecha } = command;
@@ -30,7 +30,9 @@ export function registrarDepositoDetraccion(core: CoreContext, command: Registra
   });
 }
 
-/** Every factura with detracción that stands, the newest first. */
+/**
+ * Every factura with detracción, newest first. Those of voided sales, or of sales that came back whole, are left out.
+ */
 export async function listarDetracciones(core: CoreContext, tenantId: string): Promise<DetraccionRow[]> {
   const store = core.readModelStore;
   const sales = await store.listSalesWithDetraction(tenantId);

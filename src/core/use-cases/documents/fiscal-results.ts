@@ -64,7 +64,7 @@ function assertNumbered({ serie, numero }: FiscalDocument) {
   }
 }
 
-/** A voided sale only hears more about the document that it had, such as the credit note that reverses it. */
+/** A voided sale accepts only answers about the document that it had, such as the credit note that reverses it. */
 function assertMayCarry({ status }: SaleReadModel, issued: readonly FiscalDocument[], fiscal: FiscalDocument) {
   const isKnown = issued.some(({ serie, numero }) => serie === fiscal.serie && numero === fiscal.numero);
   if (status === 'voided' && !isKnown) {

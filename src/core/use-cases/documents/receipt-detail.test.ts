@@ -34,7 +34,7 @@ test('a held sale has a short number and only what it knows', async () => {
   expect(await read('compra', 'a1-b2-c3d4')).toBeNull();
 });
 
-test('quantities are told in the unit of the line, and returns add up', async () => {
+test('quantities are shown in the unit of the line, and returns add up', async () => {
   const box = aSaleLine('leche', { quantity: 2, conversionFactor: 12, baseQuantity: 24, deliveredQuantity: 12 });
   for (const [returnId, quantity] of [
     ['r1', 1],
@@ -50,7 +50,7 @@ test('quantities are told in the unit of the line, and returns add up', async ()
   expect(returns).toHaveLength(2);
 });
 
-test('a divided payment gives a row for each part, and old payments take the time of their advance', async () => {
+test('a divided payment gives a row for each part, and older payments have the time of their advance', async () => {
   const yape = {
     numero: '987654321',
     titular: 'Ana',
@@ -81,11 +81,11 @@ test('a divided payment gives a row for each part, and old payments take the tim
     { paymentIndex: 1, split: true, splitIndex: 1, amount: 30, yape, at: '2026-01-06T10:00:00.000Z' },
   ]);
   expect(payments[0]).not.toHaveProperty('split');
-  // Where nobody issues comprobantes, the advance still has its paper.
+  // Even without a comprobante, an advance has the shop's own document.
   expect(advances).toEqual([{ numero: 'AD-01-000001', importe: 50.004, at: '2026-01-05T10:00:00.000Z' }]);
 });
 
-test('the boleta of an advance reads as it does on paper and in every list', async () => {
+test('the number of an advance’s boleta looks as it does on paper and in every list', async () => {
   const emittedAt = '2026-01-05T10:00:00.000Z';
   const fiscal = { tipo: 'boleta', serie: 'B001', numero: '4', status: 'pending', emittedAt } as const;
   const paid = { advanceId: 'a', documentNumber: 'AD-01-000001', amount: 50, at: '2026-01-05T10:00:00.000Z' };
@@ -93,13 +93,13 @@ test('the boleta of an advance reads as it does on paper and in every list', asy
   expect(advances).toMatchObject([{ comprobante: 'B001-00000004' }]);
 });
 
-test('a sale that puts another right names it', async () => {
+test('a sale that corrects another one names it', async () => {
   await shop.readModelStore.saveSale(aSale('wrong', { documentNumber: 'V-01-000007' }));
   await shop.readModelStore.saveSaleReturn(aSaleReturn('fix', { originalSaleId: 'wrong', aplicadoAVenta: 'right' }));
   expect((await saleReceipt('right')).corrects).toMatchObject({ saleId: 'wrong', number: 'V-01-000007' });
 });
 
-test('a delivery tells where its goods went and which invoice stands', async () => {
+test('a reception shows where its goods went and which invoice is valid', async () => {
   const line = (productId: string, locationId?: string): PurchaseItem => ({
     ...aSaleLine(productId),
     unitCost: 5,

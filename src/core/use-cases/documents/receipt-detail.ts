@@ -34,7 +34,7 @@ export interface TerminalNames {
   operatorName(userId: string): string | undefined;
 }
 
-/** Null when the company has no such document. What a document names but no longer exists is left out. */
+/** Null if the company has no such document. Records that the document names but that no longer exist are left out. */
 export async function getReceipt(
   core: CoreContext,
   tenantId: string,

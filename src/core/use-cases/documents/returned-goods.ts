@@ -39,7 +39,7 @@ const ofLine =
   ({ sourceLineId = '' }: StockMovementReadModel) =>
     sourceLineId.split('@')[0] === String(saleLineIndex + 1);
 
-/** Puts the goods back where they came from, or among the damaged ones, and tells each line's credit. */
+/** Puts the goods back where they came from, or among the damaged ones, and returns each line with its credit. */
 export async function takeGoodsBack(
   core: CoreContext,
   command: DevolverVentaCommand,
@@ -89,7 +89,7 @@ export async function takeGoodsBack(
         actor: command.actor,
         productId: line.productId,
         locationId: item.restocked ? sale.locationId : damagedLocationId,
-        // Goods on consignment stay their owner's.
+        // Goods on consignment still belong to their owner.
         ownership: exit.ownership,
         consignmentAgreementId: exit.consignmentAgreementId,
         type: 'in',
@@ -116,7 +116,7 @@ export async function takeGoodsBack(
   return { items, entries };
 }
 
-/** The lots and serials of the goods, and what they count for in stock again. */
+/** The lots and serials of the goods, and the cost at which they are in stock again. */
 function whatCameBack(entries: readonly StockMovementResult[]): Partial<SaleReturnLine> {
   const movements = entries.map(({ movement }) => movement);
   const capas = capasDeSalida(movements).filter((capa) => capa.lotCode || capa.expiresAt || capa.serialNumbers);

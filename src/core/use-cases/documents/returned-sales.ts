@@ -2,7 +2,7 @@ import type { CoreContext } from '../../types/context';
 import type { SaleReturnReadModel } from '../../types/returns';
 import type { SaleReadModel } from '../../types/sales';
 
-/** The sales behind returns that are not among those already read. */
+/** The original sales of some returns, except those that the caller has already read. */
 export async function originalsOf(
   core: CoreContext,
   returns: readonly SaleReturnReadModel[],

@@ -141,7 +141,7 @@ function assertFor(actor: Actor, refusal: string | undefined) {
   if (refusal && !roleAtLeast(actor, 'admin')) throw new DomainError(refusal);
 }
 
-/** How the customer gets the credit; what a declared fee doesn't keep is handed out to the cent. */
+/** How the customer gets the credit. If the command names a fee, refunds and fee must add up to the credit exactly. */
 function refundsToHandOut(command: DevolverVentaCommand, total: number): MethodAmount[] {
   const given = [...(command.refunds ?? []), ...(command.refund ? [command.refund] : [])];
   if (given.some(({ amount }) => !(amount >= 0))) throw new DomainError('El reembolso no puede ser negativo.');
@@ -165,7 +165,10 @@ function refundsToHandOut(command: DevolverVentaCommand, total: number): MethodA
   return refunds;
 }
 
-/** The money goes back by a method of the shop, also one switched off since, or the way it came. */
+/**
+ * Money goes back by one of the shop's methods, even one that was switched off, or by the one with which the sale was
+ * paid.
+ */
 function assertRefundMethod(methodCode: string, { customerId, payments }: SaleReadModel, config: Config) {
   if (methodCode === STORE_CREDIT_METHOD || !config) return;
   const method = config.paymentMethods.find(({ code }) => code === methodCode);
@@ -178,7 +181,9 @@ function assertRefundMethod(methodCode: string, { customerId, payments }: SaleRe
   }
 }
 
-/** Money that leaves this terminal's open shift. The ledger knows these movements again by their reason. */
+/**
+ * The refunds that are taken from this terminal's open shift. The ledger recognises these movements by their reason.
+ */
 async function refundsFromTill(
   core: CoreContext,
   command: DevolverVentaCommand,
@@ -196,7 +201,7 @@ async function refundsFromTill(
   );
 }
 
-/** Units under a promotion can be sold under it again. */
+/** Units that were sold under a promotion and came back can be sold under it again. */
 const promotionLines = ({ items }: SaleReadModel, returned: readonly SaleReturnLine[]) =>
   returned.map(({ saleLineIndex, quantity }) => ({
     promotionId: items[saleLineIndex]?.promotionId,

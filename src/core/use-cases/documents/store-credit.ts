@@ -9,11 +9,11 @@ type MovementFields = Omit<
   StoreCreditMovement,
   'tenantId' | 'movementId' | 'terminalId' | 'createdAt' | 'createdBy'
 > & {
-  /** Given where another terminal may write the same movement: the two are one. */
+  /** Given if another terminal may write the same movement. With the same id, both count as one. */
   movementId?: string;
 };
 
-/** The movement and its event, for the command that writes both with its own records. */
+/** Builds a movement and its event. The command that needs them writes both together with its own records. */
 export function buildStoreCreditMovement(
   core: CoreContext,
   { actor, terminalId }: Pick<CommandBase, 'actor' | 'terminalId'>,
@@ -46,7 +46,7 @@ export function buildStoreCreditMovement(
   return { movement, event };
 }
 
-/** The code printed on a voucher; whoever presents it may spend its balance. */
+/** The code printed on a voucher. Anybody who shows it may spend the voucher's balance. */
 export const generateVoucherCode = (core: Pick<CoreContext, 'idGenerator'>) =>
   `V-${core.idGenerator
     .nextId()
@@ -54,7 +54,7 @@ export const generateVoucherCode = (core: Pick<CoreContext, 'idGenerator'>) =>
     .slice(-8)
     .toUpperCase()}`;
 
-/** Customer by customer, or voucher by voucher: the owner's id is matched exactly. */
+/** The balance of one owner, which is a customer or a voucher. */
 export const getStoreCreditBalance = async (core: CoreContext, tenantId: string, ownerId: string) =>
   computeStoreCreditBalance(await core.readModelStore.listStoreCreditMovements(tenantId, ownerId));
 
