@@ -121,7 +121,7 @@ function moveConsignmentStock(core: CoreContext, command: MoveConsignmentStock, 
   });
 }
 
-/** What is to be paid for consigned goods. Moves neither stock nor money. */
+/** Notes what has to be paid for consigned goods. It moves neither stock nor money. */
 export function createConsignmentSettlement(core: CoreContext, command: CreateConsignmentSettlement) {
   return runCommand(core, null, command, async () => {
     const { actor, agreementId } = command;

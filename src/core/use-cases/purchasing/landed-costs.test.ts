@@ -57,7 +57,7 @@ it('a draft touches no stock, keeps its number, and applies once', async () => {
   expect(await listLandedCosts(shop, 'shop')).toEqual([applied]);
 });
 
-it('on goods that are all sold it is a variance; a second one adds up', async () => {
+it('for goods that are all sold it is booked as a variance, and a second one is added', async () => {
   const { shop, who, purchaseId, layers } = await shopWithGoods();
   const sale = { productId: 'arroz', locationId: 'tienda', quantity: 10, sourceId: 'venta' };
   await recordStockMovement(shop, { ...who, ...sale, type: 'out', sourceType: 'sale' });
@@ -80,7 +80,7 @@ it('on goods that are all sold it is a variance; a second one adds up', async ()
   expect(movements.filter((movement) => movement.type === 'adjustment')).toEqual([]);
 });
 
-it('goods carried elsewhere bear it once, though an exit tells of it before its own document', async () => {
+it('goods carried elsewhere bear it only once, even if a till hears of a later exit first', async () => {
   const { shop, who } = await shopWithGoods();
   const { readModelStore: store, adapters } = shop;
   const [received] = await store.listInventoryLayers('shop');

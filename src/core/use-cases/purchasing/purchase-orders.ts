@@ -43,7 +43,7 @@ export async function listPurchaseOrders(core: CoreContext, tenantId: string): P
   return rows;
 }
 
-/** Lines and receptions are read only where the order's status doesn't tell it. */
+/** How much of an order was received. Lines and receptions are read only if the order's status doesn't say it. */
 async function receivedOf(core: CoreContext, { tenantId, purchaseOrderId, status }: PurchaseOrderHead) {
   if (status === 'received') return 'complete';
   const order = status === 'draft' ? null : await core.readModelStore.getPurchaseOrderById(purchaseOrderId);
@@ -176,7 +176,7 @@ export function closePurchaseOrderShort(core: CoreContext, command: EndPurchaseO
   });
 }
 
-/** Moves an order on after goods arrived for it; the reception itself is already saved. */
+/** Updates an order after goods arrived for it. Their reception must be saved before. */
 export async function countTowardsOrder(
   core: CoreContext,
   command: CommandBase,
@@ -206,7 +206,7 @@ export const ownOrder = async (
     'No se encontró la orden de compra.',
   );
 
-/** An order to a supplier who is bought from directly could never be received. */
+/** Refuses an order to a supplier from whom the shop buys directly. It could never be received. */
 async function assertTakesOrders(core: CoreContext, actor: Actor, supplierId: string | undefined) {
   const supplier = supplierId
     ? await activeSupplier(core, actor, supplierId, 'No se le pide a un proveedor inactivo.')

@@ -33,13 +33,16 @@ export async function savePurchase<Type extends keyof PurchaseEvents>(
   return purchase;
 }
 
-/** The whole delivery as it was received: another terminal may still be changing its draft. */
+/**
+ * What the event of a reception carries. It is the whole delivery as it was received, since another terminal may still
+ * be changing the draft.
+ */
 export const receptionOf = (
   { purchaseId, purchaseOrderId, supplierId, supplierName, documentNumber, items, totals }: PurchaseReadModel,
   receivedAt: string,
 ) => ({ purchaseId, receivedAt, purchaseOrderId, supplierId, supplierName, documentNumber, items, totals });
 
-/** When the goods arrived: as given, else now. */
+/** When the goods arrived: the given time, or else now. */
 export function receptionInstant(core: CoreContext, receivedAt: string | undefined) {
   const now = core.clock.nowISO();
   const instant = receivedAt?.trim() || now;

@@ -41,7 +41,7 @@ export interface CreatePurchase extends CommandBase {
   supplierDispatchGuide?: string;
 }
 
-/** Opens a reception: its lines follow, then its goods. */
+/** Creates a reception without lines. The lines are added next, and then the goods enter the stock. */
 export function createPurchase(core: CoreContext, command: CreatePurchase) {
   return runCommand(core, 'purchase.create', command, async () => {
     const { actor, terminalId, locationId, supplierId, purchaseOrderId, supplierDispatchGuide } = command;
@@ -149,7 +149,7 @@ export function receivePurchase(core: CoreContext, command: ReceivePurchase) {
   });
 }
 
-/** The order against which goods were received, when it is known here. */
+/** The order for which goods were received, if this terminal knows it. */
 export async function orderOf(core: CoreContext, { tenantId, purchaseOrderId }: PurchaseReadModel) {
   const order = purchaseOrderId ? await core.readModelStore.getPurchaseOrderById(purchaseOrderId) : null;
   return order?.tenantId === tenantId ? order : null;
@@ -181,7 +181,7 @@ export function recordDirectPurchase(core: CoreContext, command: RecordDirectPur
   });
 }
 
-/** The product of a received line, once quantity and cost have passed. */
+/** Checks the quantity and cost of a received line and returns its product. */
 export async function receivedProduct(
   core: CoreContext,
   { actor }: CommandBase,
@@ -193,7 +193,7 @@ export async function receivedProduct(
   return ownRecord(await core.readModelStore.getProductById(productId), actor, 'No se encontró el producto.');
 }
 
-/** A received line with what the catalogue adds to it; its cost is net. */
+/** A received line with the fields that the catalogue adds. Its cost is net. */
 export function receivedItem(product: ProductReadModel, line: ReceivedLineInput) {
   const { productId, sku, name, baseUnitCode } = product;
   const { quantity, unitCost, conversionFactor = 1, lotCode, expiresAt, serialNumbers, locationId, orderedAs } = line;
@@ -214,7 +214,7 @@ export function receivedItem(product: ProductReadModel, line: ReceivedLineInput)
   };
 }
 
-/** Newest first: all receptions, those that brought some of these products, or so many of the newest. */
+/** All receptions, or only those with any of the given products, or only the latest ones. Newest first. */
 export async function listPurchases(
   core: CoreContext,
   tenantId: string,

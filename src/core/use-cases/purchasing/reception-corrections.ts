@@ -52,7 +52,10 @@ export function updateReceivedPurchaseItemCost(core: CoreContext, command: Updat
   });
 }
 
-/** Fewer or more units came than were received; until the invoice is here, the reception is put right. */
+/**
+ * Corrects a received quantity, if fewer or more units came than were entered. This is possible until the invoice is
+ * here.
+ */
 export function adjustReceiptLineQuantity(core: CoreContext, command: AdjustReceiptLineQuantity) {
   return runCommand(core, 'purchase.adjust_receipt_qty', command, async () => {
     const { actor, lineIndex, newQuantity } = command;
@@ -96,7 +99,7 @@ export function adjustReceiptLineQuantity(core: CoreContext, command: AdjustRece
   });
 }
 
-/** Moves the difference, when the line's goods are in stock at all. */
+/** Moves the difference into or out of stock, if the line's goods have entered the stock. */
 async function correctStock(
   core: CoreContext,
   { actor, lineIndex }: AdjustReceiptLineQuantity,
@@ -112,7 +115,7 @@ async function correctStock(
   if (layers.length === 0) return [];
   const locationId = almacenDeLinea(reception, line);
 
-  // Another terminal may make the same correction before it hears of this one: the two are one.
+  // Another terminal may make the same correction before it hears of this one. With the same id, both count as one.
   const before = correctionsOf(reception, lineIndex).length;
   const movementId = [purchaseId, sourceLineId, before, line.baseQuantity, newBaseQuantity].join(':');
   const recount = { recountId: movementId, from: line.baseQuantity, to: newBaseQuantity };
@@ -132,7 +135,8 @@ async function correctStock(
     return [entry];
   }
 
-  // What never came leaves the line's own layers, at the cost at which it entered; older goods keep theirs.
+  // Units that never came are taken out of the line's own layers, at the cost at which they entered. Layers of older
+  // goods stay as they are.
   const own = layers.filter((layer) => layer.locationId === locationId);
   const withdrawal = { sourceType: 'manual_adjustment' as const, at: core.clock.nowISO() };
   const { consumed, missing } = takeQuantity(own, -difference, withdrawal);
@@ -155,7 +159,7 @@ async function correctStock(
   return movements;
 }
 
-/** One more product turns up in a delivery that waits for its invoice; it enters the stock at once. */
+/** Adds a product that somebody finds later in a delivery that waits for its invoice. It enters the stock at once. */
 export function addIncompleteReceiptItem(core: CoreContext, command: AddIncompleteReceiptItem) {
   return runCommand(core, 'purchase.add_incomplete_item', command, async () => {
     const { actor, terminalId, line } = command;
@@ -177,7 +181,7 @@ export function addIncompleteReceiptItem(core: CoreContext, command: AddIncomple
   });
 }
 
-/** Goods told apart by lot, serial or expiry are corrected in other ways: the refusal names them. */
+/** Refuses goods with a lot, a serial or an expiry date. They are corrected in other ways, which the message names. */
 async function assertUntraced(
   core: CoreContext,
   { actor }: CommandBase,

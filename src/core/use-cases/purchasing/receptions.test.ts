@@ -54,7 +54,7 @@ const receive = (lines: ReceivedLineInput[], fields: Partial<RecordIncompleteRec
 const stockOf = async (productId: string, locationId = 'tienda') =>
   (await shop.readModelStore.getStockBalance('shop', productId, locationId))?.quantity ?? 0;
 
-/** What other terminals hear of. */
+/** The types of the events that other terminals will hear. */
 const announced = async () =>
   (await shop.adapters.syncOutboxStore.listPending(1000, 'shop')).map((event) => event.type);
 
@@ -82,7 +82,7 @@ describe('goods without their invoice', () => {
     expect(layer?.unitCost).toBeCloseTo(unitCost / 6, 10);
   });
 
-  it('enter at the price of their own line where boxes and loose units were ordered', async () => {
+  it('enter at the price of their own line if boxes and loose units were ordered', async () => {
     const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, supplierName: 'Lima' });
     const priced = { productId: 'arroz', sku: 'A', name: 'arroz', taxRate: 0, quantity: 2 };
     const box = { unitCode: 'CAJ', conversionFactor: 6 };
@@ -111,7 +111,7 @@ describe('goods without their invoice', () => {
     expect(await announced()).toEqual([]);
   });
 
-  it('cover what was sold before they came', async () => {
+  it('cover goods that were sold before they came', async () => {
     const sale = await saveSaleWithoutStock(shop, {
       saleId: 's',
       productId: 'arroz',
@@ -123,7 +123,7 @@ describe('goods without their invoice', () => {
     expect(covered?.items[0]?.provisionalReconciledQuantity).toBe(3);
   });
 
-  it('may be stored elsewhere in the site, and nowhere else', async () => {
+  it('may be stored in another place of the same site, but not of another one', async () => {
     const { purchaseId } = await receive([arroz(1, 1, { locationId: 'almacen' }), arroz(2, 1)]);
     expect([await stockOf('arroz', 'almacen'), await stockOf('arroz')]).toEqual([1, 2]);
     await shop.readModelStore.saveLocation({ ...shop.almacen, siteId: 'norte' });
@@ -133,7 +133,7 @@ describe('goods without their invoice', () => {
 });
 
 describe('receptions that a supervisor approves', () => {
-  it('enter their goods once, though another till approves before it hears that they are in', async () => {
+  it('enter their goods once, even if another till approves before it hears that they are in stock', async () => {
     await shop.configure({ receiptApprovalMode: 'signoff' });
     const other = await createTestShop({ terminalId: 'till-2', config: { receiptApprovalMode: 'signoff' } });
     await saveTestProduct(other, { productId: 'arroz' });
@@ -157,7 +157,7 @@ describe('receptions that a supervisor approves', () => {
     }
   });
 
-  it('hold their stock back until then, and enter each line once', async () => {
+  it('don’t enter the stock until then, and each line enters once', async () => {
     await shop.configure({ receiptApprovalMode: 'gating' });
     const { purchaseId } = await receive([arroz(5, 1)]);
     const added = { purchaseId, line: arroz(2, 1) };
@@ -200,7 +200,7 @@ it('a draft keeps its number, replaces its lines and enters when it is finished'
 });
 
 describe('an order', () => {
-  it('is received by what comes complete, and then takes no more', async () => {
+  it('is received once all its goods have come, and then takes no more', async () => {
     const purchaseOrderId = await approvedOrder(10);
     const buy = (quantity: number) =>
       recordDirectPurchase(shop, { ...who, supplierName: 'Lima', purchaseOrderId, lines: [arroz(quantity, 100)] });
@@ -213,7 +213,7 @@ describe('an order', () => {
     expect(await stockOf('arroz')).toBe(10);
   });
 
-  it('whose goods are here, though not their invoice, isn’t cancelled', async () => {
+  it('can’t be cancelled once goods have come, even without their invoice', async () => {
     const cancel = (purchaseOrderId: string) => cancelPurchaseOrder(shop, { ...who, purchaseOrderId, reason: 'Ya no' });
     const purchaseOrderId = await approvedOrder(10);
     await receive([arroz(4)], { purchaseOrderId });
@@ -226,7 +226,7 @@ describe('an order', () => {
   it.each([
     ['closed', closePurchaseOrderShort, 'Esa orden se cerró'],
     ['cancelled', cancelPurchaseOrder, 'Solo se recibe contra una orden aprobada.'],
-  ])('that was %s since a draft was begun takes its goods no more', async (_, end, message) => {
+  ])('that was %s after a draft was begun no longer takes its goods', async (_, end, message) => {
     const purchaseOrderId = await approvedOrder(10);
     const { purchaseId } = await saveDraftReceipt(shop, { ...who, purchaseOrderId, lines: [arroz(4)] });
     await end(shop, { ...who, purchaseOrderId, reason: 'No hay más' });
@@ -274,7 +274,7 @@ describe('corrections before the invoice', () => {
     await expect(adjust(12.0001)).rejects.toThrow('tiene que ser mayor a cero');
   });
 
-  it('of the cost happen once, and never to dated goods', async () => {
+  it('of the cost are possible once, and never for goods with an expiry date', async () => {
     const dated = { ...arroz(1, 2), productId: 'leche', expiresAt: '2027-01-01' };
     const { purchaseId } = await receive([arroz(10, 10), dated]);
     const correct = (lineIndex: number) =>

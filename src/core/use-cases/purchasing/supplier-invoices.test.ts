@@ -79,7 +79,7 @@ test.each<[string, Partial<CreateSupplierInvoice>]>([
   await expect(invoice(fields)).rejects.toThrow(message);
 });
 
-it('the same paper is registered once while it lives; a cancelled one frees number and receptions', async () => {
+it('the same invoice can’t be entered twice; cancelling it frees its number and its receptions', async () => {
   const purchaseId = await received();
   const lines = [line(10, 5)];
   const first = await invoice({ receiptIds: [purchaseId], lines });
@@ -114,7 +114,7 @@ it.each([
   expect(await listUnbilledReceipts(shop, 'shop')).toEqual([]);
 });
 
-it('what does not match settles nothing until an administrator accepts it', async () => {
+it('an invoice that doesn’t match settles nothing until an administrator accepts it', async () => {
   const purchaseId = await received(10, 5);
   const { invoiceId } = await invoice({ receiptIds: [purchaseId], lines: [line(12, 5)] });
   expect(await receptionOf(purchaseId)).toMatchObject({ status: 'incomplete', invoiceId });
@@ -134,7 +134,7 @@ it('what does not match settles nothing until an administrator accepts it', asyn
 test.each([
   [false, 'received'],
   [true, 'incomplete'],
-])('a price above the order holds the costs back only where orders are compared: %s', async (compared, status) => {
+])('a price above the order holds the costs back only if the shop compares orders: %s', async (compared, status) => {
   await shop.configure({ invoiceMatchThreeWay: compared });
   const { purchaseOrderId } = await createPurchaseOrder(shop, { ...who, supplierName: 'Lima' });
   const item = { ...line(10, 5), unitCost: 5, unitCode: 'NIU' };
@@ -153,7 +153,7 @@ it('freight, discount and a tax that does not come back become cost of the goods
   expect((await receptionOf(purchaseId))?.items[0]).toMatchObject({ unitCost: 6, taxRate: 0, lineTotal: 60 });
 });
 
-it('stock held back enters with the invoice once no approval is asked for', async () => {
+it('goods kept out of stock enter with the invoice if the shop no longer asks for approval', async () => {
   await shop.configure({ receiptApprovalMode: 'gating' });
   const purchaseId = await received(10, 5);
   const bill = { receiptIds: [purchaseId], lines: [line(10, 7)] };
@@ -185,7 +185,7 @@ it('a quick purchase brings goods, invoice and final costs at once, or nothing',
   expect((await buy(informal)).invoice.internalNumber).toBe('CI-00-000001');
 });
 
-it('a quick purchase in the name of the wrong supplier goes on the right one’s invoice, once its own is cancelled', async () => {
+it('a quick purchase from the wrong supplier can go on the right one’s invoice after a cancellation', async () => {
   const cusco = await createSupplier(shop, { ...who, name: 'Cusco' });
   const { receipt: reception, invoice: wrong } = await recordQuickPurchase(shop, {
     ...who,
@@ -231,7 +231,7 @@ it('tells which invoices agree with what was received', async () => {
   );
 });
 
-it('neither goods, invoice nor payment read more than the records they concern', async () => {
+it('receptions, invoices and payments read only the records that they are about', async () => {
   const store = shop.readModelStore;
   const whole = ['listPurchases', 'listPurchaseOrders', 'listSupplierInvoices', 'listSales', 'listProducts'];
   shop.readModelStore = new Proxy(store, {

@@ -3,7 +3,7 @@ import { igvCreditActiveFor } from '../../domain/tax';
 import type { CoreContext } from '../../types/context';
 import type { ProductPriceRow, ProductSupplierSummary, SupplierPricesQuery } from '../../types/supplier-prices';
 
-/** What suppliers last asked for some products, or one of them for all that it ever brought. */
+/** The last prices of all suppliers for some products, or of one supplier for everything that it ever delivered. */
 export async function listSupplierPrices(
   core: CoreContext,
   tenantId: string,

@@ -3,7 +3,7 @@ import { createTestShop } from '../../testing/shop';
 import type { CreateSupplier, SupplierTerms } from '../../types/suppliers';
 import { createSupplier, deactivateSupplier, listSuppliers, reactivateSupplier, updateSupplier } from './suppliers';
 
-it('gives a free code of its own', async () => {
+it('gives each supplier a code that is still free', async () => {
   const shop = await createTestShop();
   let id = 0;
   const ids = ['abc-def-111111', 'ABC-DEF-222222'];
@@ -15,7 +15,7 @@ it('gives a free code of its own', async () => {
   expect((await createSupplier(shop, { ...who, name: 'Callao', code: ' ' })).code).toBe('PROV-ABCDEF22');
 });
 
-it('keeps codes apart and removes what is emptied', async () => {
+it('refuses a code that is taken, and removes fields that are emptied', async () => {
   const shop = await createTestShop();
   const who = shop.as('supervisor');
   const terms: SupplierTerms = {

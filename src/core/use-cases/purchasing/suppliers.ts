@@ -21,7 +21,7 @@ const saveSupplier = recordSaver('supplier', 'supplierId', (store, saved: Suppli
 export const listSuppliers = (core: CoreContext, tenantId: string, includeInactive = false) =>
   core.readModelStore.listSuppliers(tenantId, includeInactive);
 
-/** Null where no supplier of the business has the code, in any case of letters. */
+/** Null if no supplier of the business has the code, in capital or small letters. */
 export const findSupplierByCode = (core: CoreContext, tenantId: string, code: string) =>
   core.readModelStore.getSupplierByCode(tenantId, code);
 
@@ -65,7 +65,7 @@ export const reactivateSupplier = (core: CoreContext, command: SwitchSupplier) =
 export const ownSupplier = async (core: CoreContext, actor: Actor, supplierId: string) =>
   ownRecord(await core.readModelStore.getSupplierById(supplierId), actor, 'No se encontró el proveedor.');
 
-/** A supplier that still delivers; the refusal says what was asked of an inactive one. */
+/** Finds an active supplier. For an inactive one, the given message says what can't be done with it. */
 export async function activeSupplier(core: CoreContext, actor: Actor, supplierId: string, messageWhenInactive: string) {
   const supplier = await ownSupplier(core, actor, supplierId);
   if (!supplier.active) throw new DomainError(messageWhenInactive);
