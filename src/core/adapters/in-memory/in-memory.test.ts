@@ -37,7 +37,7 @@ const event = (eventId: string, aggregateId: string): DomainEvent => ({
   terminalId: 'till-1',
 });
 
-test('a worker takes the events of its partitions, and what it took comes back to the head of the queue', async () => {
+test('a worker takes the events of its partitions, and events that are put back come first in the queue', async () => {
   const queue = new InMemorySyncQueue();
   // The partition of the empty text is 5, that of "a" 6.
   await queue.enqueue([event('1', ''), event('2', 'a'), event('3', ''), event('4', '')]);
@@ -51,7 +51,7 @@ test('a worker takes the events of its partitions, and what it took comes back t
   expect(ids(await queue.dequeue(10))).toBe('1324');
 });
 
-test('an event is stored once, and its key stands for one content', async () => {
+test('an event is stored once, and its key can’t have two contents', async () => {
   const events = new InMemoryEventStore();
   expect(await events.append([event('1', 'a'), event('1', 'a'), event('2', 'b')])).toEqual(['1', '2']);
   expect(await events.listByAggregate('b')).toEqual([event('2', 'b')]);
@@ -77,7 +77,7 @@ test('an older configuration is ignored', async () => {
   expect((await store.getByTenantId('shop'))?.layawayDays).toBe(4);
 });
 
-test('goods on hand are summed from the movements, and an oversale is told once', async () => {
+test('goods on hand are summed from the movements, and an oversale is reported once', async () => {
   const records = createInMemoryReadModelStore();
   await records.appendStockMovements([
     aMovement('1', { quantity: 10.1 }),
@@ -99,7 +99,7 @@ test('goods on hand are summed from the movements, and an oversale is told once'
   expect(oversold.listAlerts()).toEqual(['e1']);
 });
 
-test('names sort as people sort them, and records are the ones that were saved', async () => {
+test('names are sorted as people sort them, and reads return the same objects that were saved', async () => {
   const records = createInMemoryReadModelStore();
   const products = ['Zapallo', 'ápice', 'arroz', 'Nuez'].map((name) => aProduct(name, { name }));
   for (const product of products) await records.saveProduct(product);

@@ -2,7 +2,7 @@ import { roundTo } from '../../domain/rounding';
 import type { OversoldAlert, OversoldStore } from '../../types/ports';
 import type { InventoryRecords } from '../../types/read-model-store';
 
-/** Sees on the server what no terminal sees alone: the same goods sold twice while offline. */
+/** Finds goods that two terminals sold while they were offline. Only the server can see that. */
 export class InMemoryOversoldStore implements OversoldStore {
   private readonly alerts = new Set<string>();
 

@@ -19,8 +19,8 @@ import { PostgresConcurrencyLockManager, PostgresExecutionContext, PostgresTrans
 export type PostgresCoreAdapters = ReturnType<typeof createPostgresCoreAdapters>;
 
 /**
- * What a company's server offers the core, over the schema that the pool leads to. Clock, ids and unit policies come
- * from the server program.
+ * The stores of the core on a company's server. They use the schema to which the pool's connections are set. Clock, ids
+ * and unit policies come from the server program.
  */
 export function createPostgresCoreAdapters(pool: ConnectionPool) {
   hearErrors(pool);

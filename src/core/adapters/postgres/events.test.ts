@@ -47,14 +47,14 @@ it('stores and queues each event once, in the order of the list', async () => {
   expect(await syncPullStore.listSince('other', 0, 5)).toEqual([]);
 });
 
-it('partitions events as the core does, whatever their ids are written with', async () => {
+it('puts events into the same partitions as the core, whatever characters their ids have', async () => {
   const ids = ['', 'a', 'sale-1', 'ñandú', '漢字', '😀-😀', 'x'.repeat(3000)];
   await adapters.syncQueue.enqueue(ids.map((id, n) => event(`${n}`, id)));
   const { rows } = await pool.query('SELECT partition_key FROM core_sync_outbox ORDER BY outbox_id');
   expect(rows).toEqual(ids.map((id) => ({ partition_key: partitionKeyFor(id) })));
 });
 
-it('hands each event to one worker, again after a failure, and still shows it to the terminals', async () => {
+it('gives each event to one worker, again after a failure, and terminals can still read it', async () => {
   const { syncQueue, syncPullStore, transactionManager } = adapters;
   // The partition of the empty text is 5, that of "a" 6.
   await syncQueue.enqueue([event('1', ''), event('2', 'a'), event('3', ''), event('4', '')]);
@@ -74,7 +74,7 @@ it('hands each event to one worker, again after a failure, and still shows it to
   expect(await syncPullStore.listSince('shop', 0, 10)).toHaveLength(4);
 });
 
-it('a terminal that asks for what follows misses no event, however many write at once', async () => {
+it('a terminal that asks for new events misses none, however many programs write at the same time', async () => {
   const { syncPullStore } = adapters;
   const write = async (writer: number) => {
     const { syncQueue, transactionManager } = createPostgresCoreAdapters(pool);
@@ -102,7 +102,7 @@ it('a terminal that asks for what follows misses no event, however many write at
   expect(heard.length).toBe(50);
 });
 
-it('tells new events, repeated ones and clashes apart', async () => {
+it('distinguishes new events, repeated ones and conflicting ones', async () => {
   const seen = { tenantId: 'shop', idempotencyKey: 'k', eventId: '1', fingerprint: 'x' };
   const answers = [seen, seen, { ...seen, fingerprint: 'y' }, { ...seen, tenantId: 'other' }];
   const told: string[] = [];
@@ -110,7 +110,7 @@ it('tells new events, repeated ones and clashes apart', async () => {
   expect(told).toEqual(['new', 'duplicate', 'conflict', 'new']);
 });
 
-it('adds up the goods on hand from their movements, and tells an oversale once', async () => {
+it('adds up the goods on hand from their movements, and reports an oversale once', async () => {
   const { oversoldStore, readModelStore } = adapters;
   await readModelStore.appendStockMovements([
     aMovement('1', { quantity: 10 }),

@@ -23,13 +23,13 @@ beforeEach(async () => {
   await stockProduct(shop, 'queso', 100);
 });
 
-/** Another program on the same company. */
+/** Another program that works with the same company's records. */
 const elsewhere = (): TestShop => ({ ...shop, ...serverStore(pool).core });
 
 const soldOf = async (productId: string) =>
   100 - ((await shop.readModelStore.getStockBalance('shop', productId, 'tienda'))?.quantity ?? 0);
 
-it('tills that sell the same goods in opposite order wait for each other, never in a circle', async () => {
+it('tills that sell the same goods in opposite order never block each other for ever', async () => {
   const there = elsewhere();
   const sales = Array.from({ length: 10 }, (_, turn) => [
     sell(shop, [units('arroz', 1), units('queso', 2)], { operationId: `here-${turn}` }),
@@ -72,7 +72,7 @@ it('a company that is busy keeps no other one waiting', async () => {
   });
 });
 
-it('a connection killed in the middle of a sale takes the sale with it, and nothing else', async () => {
+it('if a connection breaks in the middle of a sale, only that sale is lost', async () => {
   const before = await shop.rowsOf('core_stock_movements');
   const store = shop.readModelStore;
   const failing: TestShop = {
@@ -108,7 +108,7 @@ const category = (number: number, fields: object = {}): DomainEvent => ({
   terminalId: 'till-1',
 });
 
-it('an event that no column can hold stops none of those behind it', async () => {
+it('an event that can’t be stored doesn’t stop the events after it', async () => {
   const random = Array.from({ length: 20_000 }, (_, n) => String.fromCharCode(0x4e00 + ((n * n * 7919) % 20_000))).join(
     '',
   );

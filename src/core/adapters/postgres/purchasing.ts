@@ -81,7 +81,7 @@ function invoices(sql: Statements) {
   return {
     async saveSupplierInvoice(invoice: SupplierInvoiceReadModel) {
       const { tenantId, supplierId, serie, correlativo, invoiceId, status } = invoice;
-      // Its company's lock keeps anybody from registering the same paper in between.
+      // The company is locked, so nobody can enter the same invoice between this check and the save.
       if (serie && correlativo && status !== 'cancelled' && !(await stored.get(invoiceId))) {
         const twin = await stored.first(
           "tenant_id = $1 AND supplier_id = $2 AND serie = $3 AND correlativo = $4 AND status <> 'cancelled'",

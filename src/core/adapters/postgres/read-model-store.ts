@@ -14,7 +14,9 @@ import * as places from './tables/places';
 import * as purchasing from './tables/purchasing';
 import * as sales from './tables/sales';
 
-/** The records of one company's schema, and readers that take many of one kind at once, in the order asked. */
+/**
+ * The records of one company's schema, with reads that return many of one kind at once, in the order of the given ids.
+ */
 export type PostgresReadModelStore = ReadModelStore & ReturnType<typeof batchReaders>;
 
 export function createPostgresReadModelStore(sql: Statements): PostgresReadModelStore {

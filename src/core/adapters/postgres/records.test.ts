@@ -17,7 +17,7 @@ beforeEach(async () => {
 
 const at = '2026-01-05T10:00:00.000Z';
 
-it('a sale reads back with what it has, its terms unpacked, and in the order asked', async () => {
+it('sales are read with all their fields but no empty lists, in the order asked for', async () => {
   const plain = aSale('a', { priceListId: 'mayorista', fiscalOptOut: true, createdAt: 'as written' });
   const detraction = {
     tipo: 'servicio' as const,
@@ -65,7 +65,7 @@ it('finds a barcode on the product first, then on its presentations, on active p
   expect((await store.getProductBySku('shop', ' own '))?.productId).toBe('own');
 });
 
-it('what a record lacks reads back as its usual value, and a later save leaves the first moment alone', async () => {
+it('a missing field is read as its usual value, and a later save keeps the time of creation', async () => {
   const { returnable, saleQuantityStep, taxAffectation, attributes, ...bare } = aProduct('p', { defaultTaxRate: 0 });
   await store.saveProduct(bare as ReturnType<typeof aProduct>);
   const usual = { returnable: true, saleQuantityStep: 1, taxAffectation: 'inafecto', attributes: [] };
@@ -76,7 +76,7 @@ it('what a record lacks reads back as its usual value, and a later save leaves t
   expect(await store.getPriceListById('l')).toStrictEqual({ ...list, createdAt: at, updatedAt: at });
 });
 
-it('movements never change, and layers and balances tell goods of one’s own from those of an agreement', async () => {
+it('movements never change, and layers and balances keep own and consigned goods apart', async () => {
   await store.appendStockMovements([aMovement('m', { serialNumbers: [] }), aMovement('m', { quantity: 9 })]);
   expect(await store.listStockMovements('shop')).toStrictEqual([aMovement('m', { serialNumbers: [] })]);
   const consigned = { ownership: 'consigned', consignmentAgreementId: 'a' } as const;
@@ -93,7 +93,7 @@ it('movements never change, and layers and balances tell goods of one’s own fr
   expect(await store.listStockBalancesByProductLocation('shop', 'leche', 'tienda')).toHaveLength(2);
 });
 
-it('counts documents one by one and never behind a number seen elsewhere', async () => {
+it('numbers documents one after the other, and always above a number seen elsewhere', async () => {
   const next = () => store.nextDocumentNumber('shop', 'sale', '01');
   expect(await Promise.all([next(), next()])).toEqual(expect.arrayContaining([1, 2]));
   await store.observeDocumentNumber('shop', 'sale', '01', 10);
@@ -101,7 +101,7 @@ it('counts documents one by one and never behind a number seen elsewhere', async
   expect(await next()).toBe(11);
 });
 
-it('an older configuration never replaces a newer one, and an empty column reads as its usual policy', async () => {
+it('an older configuration never replaces a newer one, and an empty column is read as its usual policy', async () => {
   const { tenantConfigStore: configs } = adapters;
   const config = buildDefaultTenantConfig('shop');
   await configs.saveTenantConfig({ ...config, restockingFeePolicy: undefined, layawayDays: 1 }, at);
@@ -122,7 +122,7 @@ it('an older configuration never replaces a newer one, and an empty column reads
   expect(await configs.getByTenantId('other')).toBeNull();
 });
 
-it('a table from before a field was added gets its column at the next start, and no other is altered', async () => {
+it('an older table gets the columns that it lacks at the next start, and no other table is altered', async () => {
   const altered = () =>
     pool.query(`SELECT xmin::text AS at, relname FROM pg_class WHERE relnamespace = current_schema()::regnamespace
                 AND relkind = 'r' ORDER BY relname`);
@@ -136,7 +136,7 @@ it('a table from before a field was added gets its column at the next start, and
   expect(await store.getProductBySku('shop', 'P')).toMatchObject({ detractionCode: '022' });
 });
 
-it('text that the database refuses is mended in a time that grows with the text', async () => {
+it('text that the database refuses is corrected quickly, even if it is long', async () => {
   const value = `${'\\'.repeat(50_000)}\0\ud800 \\u0000`;
   const began = process.cpuUsage(); // a clock would count what else the machine does
   await store.saveProduct(aProduct('p', { attributes: [{ attributeId: 'a', code: 'a', value }] }));

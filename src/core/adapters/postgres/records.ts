@@ -5,7 +5,7 @@ import type { RecordTable, SqlValue } from './table';
 /** "$1, $2, …" */
 const places = (values: unknown[]) => values.map((_, position) => `$${position + 1}`).join(', ');
 
-/** The operations that every kind of record shares; the files of each area name and combine them. */
+/** The operations that all kinds of records have. The files of each area name and combine them. */
 export function records<Model extends object>(sql: Statements, table: RecordTable<Model>) {
   const { name, columns, key, kept } = table;
   const names = columns.map((column) => column.name);
@@ -26,7 +26,7 @@ export function records<Model extends object>(sql: Statements, table: RecordTabl
   return {
     select,
     first,
-    /** `select` as an operation: its arguments fill the condition's places. */
+    /** Makes a function that selects by this condition. Its arguments are the values of `$1`, `$2` … */
     where:
       <Values extends SqlValue[]>(conditionAndOrder: string) =>
       (...values: Values) =>
@@ -39,7 +39,9 @@ export function records<Model extends object>(sql: Statements, table: RecordTabl
         ? select(`tenant_id = $1 AND ${ownerColumn} = $2 ORDER BY created_at`, tenantId, ownerId)
         : select('tenant_id = $1 ORDER BY created_at', tenantId),
     get: (...keyValues: string[]) => first(byKey, ...keyValues),
-    /** In the order of the ids: one without a record is passed over, one named twice comes twice. */
+    /**
+     * In the order of the ids: an id without a record is skipped, and one that is named twice gives its record twice.
+     */
     async byIds(ids: readonly string[]) {
       if (ids.length === 0) return [];
       const rows = await sql.rows<Record<string, unknown>>(`${selected} ${key[0]} = ANY($1)`, ids);
@@ -56,7 +58,7 @@ export function records<Model extends object>(sql: Statements, table: RecordTabl
   };
 }
 
-/** Records with a code and an active flag; codes are found however they were typed. */
+/** Records with a code and an active flag. A code is found however it was typed, " vip" for "VIP". */
 export function codedRecords<Model extends object>(
   sql: Statements,
   table: RecordTable<Model>,

@@ -66,7 +66,10 @@ async function presentColumns(pool: ConnectionPool) {
   return new Map((rows as { name: string; columns: string[] }[]).map(({ name, columns }) => [name, new Set(columns)]));
 }
 
-/** Makes what a company's schema lacks, in the schema that the pool leads to. */
+/**
+ * Creates the tables, columns and indexes that are missing in a company's schema, the one to which the pool's
+ * connections are set.
+ */
 export async function createCompanyTables(pool: ConnectionPool) {
   const present = await presentColumns(pool);
   const tables = RECORD_TABLES.flatMap((table) => tableStatements(table, present.get(table.name)));

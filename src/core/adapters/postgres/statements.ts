@@ -23,7 +23,7 @@ export class Statements {
     return (await this.rows<Row>(text, ...values))[0];
   }
 
-  /** How many rows it touched. */
+  /** Returns how many rows were written. */
   async run(text: string, ...values: SqlValue[]): Promise<number> {
     return (await this.send(text, values)).rowCount ?? 0;
   }

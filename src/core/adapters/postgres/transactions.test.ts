@@ -14,7 +14,7 @@ import { postgresCoreContext } from './context';
 
 const counter = ['shop', 'sale', '01'] as const;
 
-it('what a command of a command did is kept or taken back with it', async () => {
+it('what a command inside another one did is kept or rolled back together with that one', async () => {
   const { transactionManager: manager, readModelStore: store } = createPostgresCoreAdapters(await lendSchema());
   const next = () => store.nextDocumentNumber(...counter);
   const both = manager.runInTransaction(async () => [await next(), await manager.runInTransaction(next)]);
@@ -27,7 +27,7 @@ it('what a command of a command did is kept or taken back with it', async () => 
   expect(await next()).toBe(3);
 });
 
-it('a failed statement that somebody caught is not reported as kept, unless it was a step', async () => {
+it('a transaction with a failed statement isn’t reported as kept, unless the statement was in a step', async () => {
   const pool = await lendSchema();
   const { transactionManager: manager, readModelStore: store, executionContext } = createPostgresCoreAdapters(pool);
   const fail = async () => void (await executionContext.currentExecutor()?.query('SELECT 1 / 0'));
@@ -47,7 +47,7 @@ it('a failed statement that somebody caught is not reported as kept, unless it w
   expect(await store.nextDocumentNumber(...counter)).toBe(2);
 });
 
-it('a command outlives a notice that the database refuses', async () => {
+it('a command still succeeds if the database refuses its notice', async () => {
   const postgres = createPostgresCoreAdapters(await lendSchema());
   const { transactionManager: manager, readModelStore: store, executionContext } = postgres;
   const saveNotification = async () => void (await executionContext.currentExecutor()?.query('SELECT 1 / 0'));
@@ -60,7 +60,7 @@ it('a command outlives a notice that the database refuses', async () => {
   expect(await store.nextDocumentNumber(...counter)).toBe(2);
 });
 
-it('work that outlives its transaction writes nothing by itself', async () => {
+it('a call that goes on after the end of its transaction writes nothing', async () => {
   const { transactionManager: manager, readModelStore: store } = createPostgresCoreAdapters(await lendSchema());
   let late: Promise<unknown> = Promise.resolve();
   let end = () => {};
@@ -89,7 +89,7 @@ it('locks are taken once each, in one order, and only inside a transaction', asy
   await transactionManager.runInTransaction(() => lockManager.acquireLocks([]));
 });
 
-it('a company’s schema is set within its transactions alone', async () => {
+it('a company’s schema is set only within its transactions', async () => {
   const pool = await lendSchema();
   const path = async (from: Pick<ConnectionPool, 'query'>) =>
     ((await from.query('SELECT current_schema() AS name')).rows[0] as { name: string }).name;
@@ -104,7 +104,7 @@ it('a company’s schema is set within its transactions alone', async () => {
   expect(await path(server)).toBe('public');
 });
 
-it('a connection of one’s own is told its schema once, and quotes in a name stay a name', async () => {
+it('each connection of a company’s own pool is set to its schema once, whose name may have quotes', async () => {
   const said: string[] = [];
   const connection: Connection = {
     async query(text) {

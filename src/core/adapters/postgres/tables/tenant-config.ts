@@ -1,7 +1,7 @@
 import type { TenantConfig } from '../../../types/tenant-config';
 import { recordTable } from '../table';
 
-/** Every policy of a company; its version lies beside it, in `updated_at`. */
+/** All policies of a company. The column `updated_at` has their version. */
 export const tenantConfigTable = recordTable<TenantConfig>(
   'core_tenant_config',
   {
