@@ -7,7 +7,8 @@ import { chooseTestStore } from './shop';
 
 chooseTestStore(async () => serverStore(await lendSchema()));
 
-// Random days run on SQLite, by the dozen; here a few, always the same, show that the stores agree.
+// Tests with random data run many times on SQLite. Here they run only twice, always with the same data, to show that
+// the stores agree.
 vi.mock('fast-check', async (original) => {
   const { default: fc } = await original<typeof import('fast-check')>();
   const assert = <Given>(property: IRawProperty<Given>, options?: Parameters<Given>) =>

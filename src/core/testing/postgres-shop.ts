@@ -10,7 +10,10 @@ import type { TestStore } from './shop';
 
 const host = inject('postgresHost');
 
-/** All test shops have one name, and a company's lock holds in its whole database: each process has one of its own. */
+/**
+ * All test shops have the same name, and a company's lock holds in its whole database. So each process has a database
+ * of its own.
+ */
 const database = `tests_${process.env.VITEST_POOL_ID}`;
 const office = new pg.Client({ host, user: 'postgres', database: 'postgres' });
 await office.connect();
@@ -22,7 +25,7 @@ await office.end();
 export const server = new pg.Pool({ host, user: 'postgres', database, max: 12 });
 afterAll(() => server.end());
 
-/** Making forty tables takes longer than most tests: a schema is emptied and lent again, also to the next file. */
+/** Creating forty tables takes longer than most tests. So a schema is emptied and used again, also by the next file. */
 const schemas: ConnectionPool[] = [];
 let lent = 0;
 afterEach(() => {
@@ -51,7 +54,7 @@ const EMPTY = `DO $$ DECLARE company_table text; BEGIN
   END LOOP;
 END $$`;
 
-/** What `createTestShop` stands on here. */
+/** The store that `createTestShop` uses in these tests. */
 export function serverStore(pool: ConnectionPool): TestStore {
   const postgres = createPostgresCoreAdapters(pool);
   const core = postgresCoreContext(postgres);

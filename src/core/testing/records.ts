@@ -5,7 +5,7 @@ import type { SaleReturnLine, SaleReturnReadModel } from '../types/returns';
 import type { SaleLine, SaleReadModel } from '../types/sales';
 import type { InventoryLayerReadModel, StockMovementReadModel } from '../types/stock';
 
-/* Whole records of the test shop, plain unless a test says otherwise. */
+/* Whole records of the test shop, with ordinary values unless a test gives others. */
 
 const at = '2026-01-05T10:00:00.000Z';
 const stamps = { createdAt: at, updatedAt: at };

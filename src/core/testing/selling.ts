@@ -108,7 +108,7 @@ export async function sell(
   return addPaymentToSale(shop, cash(shop, saleId, totals.total, payment));
 }
 
-/** What the shop holds: everything that a refused command must leave alone. */
+/** Everything that a refused command must not change. */
 export function shopState({ rowsOf }: TestShop) {
   const tables = ['core_sales', 'core_events', 'core_sync_outbox', 'core_document_counters', 'core_promotions'];
   const stock = ['core_stock_movements', 'core_stock_balances', 'core_inventory_layers', 'core_store_credit_movements'];

@@ -8,12 +8,12 @@ import type { CoreContext, TerminalContext } from '../types/context';
 import type { LocationReadModel } from '../types/locations';
 import type { TenantConfig } from '../types/tenant-config';
 
-/** What a test shop stands on: a terminal's file, or a company's schema on a server. */
+/** Where a test shop keeps its records: in a terminal's file, or in a company's schema on a server. */
 export interface TestStore {
   core: TerminalContext;
-  /** On a server without what only a terminal has; tests of that run on SQLite alone. */
+  /** On a server, the parts that only a terminal has are missing. Tests of those parts run only on SQLite. */
   adapters: SqliteCoreAdapters;
-  /** All rows of a table, in one order. */
+  /** All rows of a table, always in the same order. */
   rowsOf(table: string): Promise<unknown[]>;
 }
 
@@ -57,10 +57,10 @@ export interface TestShopOptions {
   tenantId?: string;
   terminalId?: string;
   config?: Partial<TenantConfig>;
-  /** Another terminal's or a restarted shop's file; absent: in memory. */
+  /** The file of another terminal or of a shop that was started before. Absent: the shop is kept in memory. */
   dbPath?: string;
   clock?: CoreContext['clock'];
-  /** Absent: that of this run's tests. */
+  /** Absent: the store that all tests of this run use. */
   store?: OpenStore;
 }
 

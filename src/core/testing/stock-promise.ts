@@ -2,7 +2,7 @@ import { roundQuantity } from '../domain/rounding';
 import { awaitedThere } from '../domain/stock/negative-sales';
 import type { TestShop } from './shop';
 
-/** All that a command could leave behind: a refused one must leave it as it was. */
+/** All records that a command could change. A refused one must leave them as they were. */
 export const stockRecords = async ({ readModelStore: store, adapters }: TestShop) => ({
   balances: await store.listStockBalances('shop'),
   layers: await store.listInventoryLayers('shop'),
@@ -13,8 +13,8 @@ export const stockRecords = async ({ readModelStore: store, adapters }: TestShop
 });
 
 /**
- * Where the stock's promise is broken: a balance is what its open layers hold less what was sold without stock, and no
- * layer holds less than nothing.
+ * The layers and balances that break the stock's rules. A balance must be what its open layers hold, less what was sold
+ * without stock. No layer may hold less than nothing.
  */
 export async function brokenPromises({ readModelStore: store }: TestShop) {
   const layers = await store.listInventoryLayers('shop');
