@@ -132,7 +132,7 @@ const ACTIONS = {
     return recordIncompleteReceipt(till, { ...who, locationId: 'tienda', lines: [line] });
   },
   approve: async (deed: Deed) => approveReceipt(deed.till, { ...deed.who, ...(await receptionOf(deed)) }),
-  /** Two counts of one delivery that differ are left to people. */
+  /** Corrects a quantity in one of this till's own receptions, so that no two tills correct the same one. */
   recount: async (deed: Deed) => {
     const reception = await receptionOf(deed, deed.till.terminalId);
     const recount = { newQuantity: deed.quantity, reason: 'Conteo' };

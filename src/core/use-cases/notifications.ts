@@ -4,8 +4,8 @@ import type { MarkNotificationReadCommand, NotificationRecord } from '../types/n
 import { newEvent, record, runCommand } from './frame';
 
 /**
- * Stores a notice that every terminal shows under its bell. If that fails, the sale or close that it is about still
- * holds.
+ * Stores a notice that every terminal shows under its bell. If that fails, the sale or close that it is about is still
+ * recorded.
  */
 export async function raiseNotification(
   core: CoreContext,

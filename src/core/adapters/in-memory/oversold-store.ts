@@ -34,7 +34,7 @@ export class InMemoryOversoldStore implements OversoldStore {
     return { firstSeenAt: new Date().toISOString() };
   }
 
-  /** The events that brought the alerts. */
+  /** The ids of the events that caused the alerts. */
   listAlerts() {
     return [...this.alerts];
   }

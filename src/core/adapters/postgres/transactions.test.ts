@@ -104,7 +104,7 @@ it('a company’s schema is set only within its transactions', async () => {
   expect(await path(server)).toBe('public');
 });
 
-it('each connection of a company’s own pool is set to its schema once, whose name may have quotes', async () => {
+it('each connection of a company’s own pool is set to its schema once, with its name quoted', async () => {
   const said: string[] = [];
   const connection: Connection = {
     async query(text) {

@@ -9,7 +9,7 @@ import { listOpenPurchaseOrders as openPurchaseOrders, takesAdvances } from '../
 import type { CoreContext } from '../../types/context';
 import type { OpenPurchaseOrder, SupplierPaymentReadModel } from '../../types/payables';
 
-/** The receipts of the orders that were paid in advance. */
+/** The receptions of the orders that were paid in advance. */
 const advancedReceptions = (core: CoreContext, tenantId: string, payments: readonly SupplierPaymentReadModel[]) =>
   core.readModelStore.listPurchaseHeads(tenantId, {
     purchaseOrderIds: payments.flatMap(({ purchaseOrderId }) => purchaseOrderId ?? []),

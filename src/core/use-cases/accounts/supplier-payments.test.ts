@@ -82,7 +82,7 @@ describe('who may pay', () => {
   });
 });
 
-it('an invoice that was paid on the spot can’t be paid again, nor can another supplier’s', async () => {
+it('refuses a payment for an invoice that was paid on the spot, or for one of another supplier', async () => {
   const { invoiceId } = await invoice(100, { paymentTerms: 'cash' });
   await expect(pay(1, { invoiceId })).rejects.toThrow('es al contado');
   await expect(pay(1)).rejects.toThrow('supera lo que se le debe: S/ 0.00');

@@ -164,7 +164,7 @@ describe('what promotions sold', () => {
     ]);
   });
 
-  it('counts as discount exactly what the lines were cheaper, and nothing for goods that came back', async () => {
+  it('is shown with the exact discount of its lines, without goods that came back', async () => {
     const pair = await create({ name: 'Lleva 12' });
     // Twelve at 2.50 for 28.00: to the cent, one is 0.17 cheaper.
     const dozen = { quantity: 12, unitPrice: 2.3333, listUnitPrice: 2.3333, lineTotal: 28 };

@@ -51,7 +51,7 @@ describe('an offer', () => {
     for (const days of [366, -1, Number.NaN]) expect(() => normalizeValidityDays(days)).toThrow('va de 0 a 365 días');
   });
 
-  it('is priced anew when it changes, and drops what the change leaves out', async () => {
+  it('gets new prices when it changes, and loses the fields that the change leaves out', async () => {
     const occasionalCustomer = { name: 'Ana' };
     const quotation = await quote({ conditions: 'Contado', occasionalCustomer });
     await send(quotation);

@@ -25,7 +25,7 @@ beforeAll(async () => {
   shop = await createTestShop();
 });
 
-test('a held sale has a short number and only what it knows', async () => {
+test('a held sale has a short number, and fields without a value are left out', async () => {
   const receipt = await saleReceipt('a1-b2-c3d4', { status: 'open', transferIds: ['gone'], advances: [] });
   expect(receipt).toMatchObject({ number: '#2C3D4', party: 'Caja till-1', operatorName: 'María', returns: [] });
   expect(receipt).not.toHaveProperty('transfers');

@@ -165,8 +165,8 @@ interface ReceivedReception {
 }
 
 /**
- * The receptions whose goods bear the cost. All their goods must be in stock: there would be nothing to add the cost of
- * the others to.
+ * The receptions whose goods bear the cost. All their goods must have entered the stock, since the cost is added to the
+ * layers that they came in with.
  */
 async function receivedGoods(core: CoreContext, actor: Actor, purchaseIds: readonly string[]) {
   const goods = await goodsOf(core, actor, purchaseIds);

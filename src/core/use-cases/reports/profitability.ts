@@ -24,7 +24,7 @@ export async function getProfitability(
   const locations = await store.listLocations(tenantId, true);
   const igvCreditAt = await igvCreditOverTime(core, tenantId);
   const costMethod = (await core.tenantConfigStore.getByTenantId(tenantId))?.costMethod;
-  // A standard cost isn't what anybody paid.
+  // What was paid can't be worked out from a standard cost.
   const known = (sales: SaleReadModel[]) =>
     costMethod === 'STANDARD' ? sales : sales.map((sale) => withPaidCosts(sale, igvCreditAt));
   const report = computeProfitabilityReport({
