@@ -48,7 +48,7 @@ const LAYER: Expected<InventoryLayerReadModel> = {
   createdAt: 'text',
 };
 
-/** The payload's member of that name as a list; older events lack some of them. */
+/** The payload's member of that name as a list; plain events lack some of them. */
 function listOf(event: DomainEvent, name: string): unknown[] {
   const list = memberOf(event, name) ?? [];
   if (!Array.isArray(list)) throw new MalformedEvent(`no ${name}`);
