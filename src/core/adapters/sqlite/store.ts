@@ -12,13 +12,15 @@ import type {
 import type { DocumentCounters, ReadModelStore, TerminalReads } from '../../types/read-model-store';
 import { catalogueRecords } from './catalogue';
 import { ChangedAreas } from './changed-areas';
+import { completedOperations } from './completed-operations';
 import { createDerivedTable } from './derived-tables';
 import { documentsById } from './documents';
-import { completedOperations, type EventLogReads, eventLog, outbox, pullCursors } from './event-log';
+import { type EventLogReads, eventLog } from './event-log';
 import { createQuickIndexes } from './indexes';
 import { inventoryRecords } from './inventory';
 import { invoicedReceipts } from './invoiced-receipts';
 import { migrate } from './migrations';
+import { outbox, pullCursors } from './outbox';
 import { placeRecords } from './places';
 import { purchasingRecords } from './purchasing';
 import { receivedProducts } from './received-products';

@@ -1,6 +1,7 @@
 import type { SaleLine, SaleReadModel } from '../../types/sales';
 import type { StockMovementReadModel } from '../../types/stock';
 import { roundMoney, roundQuantity } from '../rounding';
+import { countedParts } from '../sales/handovers';
 import { oldestFirst } from '../text';
 import { meanCost } from './layer-cost';
 
@@ -30,14 +31,32 @@ export function coverLine<Line extends SoldLine>(line: Line, quantity: number): 
 /** Goods that arrived and covered what had been sold before. */
 type Cover = Pick<StockMovementReadModel, 'quantity' | 'unitCost' | 'grossUnitCost'>;
 
-const quantityOf = (covers: readonly Cover[]) => covers.reduce((sum, { quantity }) => sum + quantity, 0);
+const quantityOf = (covers: readonly Pick<Cover, 'quantity'>[]) =>
+  covers.reduce((sum, { quantity }) => sum + quantity, 0);
+
+/**
+ * What the awaited goods of a line will probably cost once so many have come. Each part that was handed over has an
+ * estimate of its own, and the first parts are covered first.
+ */
+function awaitedCost(line: SaleLine, covered: number) {
+  const { provisionalQuantity: sold = 0, provisionalUnitCost = 0 } = line;
+  const parts = countedParts(line).flatMap(({ shortfall }) => shortfall ?? []);
+  // A line that was handed over at once has one estimate.
+  if (roundQuantity(quantityOf(parts)) !== sold) return (sold - covered) * provisionalUnitCost;
+  let left = covered;
+  return parts.reduce((sum, { quantity, unitCost }) => {
+    const missing = Math.max(0, quantity - left);
+    left = Math.max(0, left - quantity);
+    return sum + missing * unitCost;
+  }, 0);
+}
 
 /**
  * The line at the cost of the goods that covered it, all of them given; what is still awaited keeps its estimate. The
  * same whichever terminal covered it, and in whatever order the others heard of it.
  */
 export function coveredLine(line: SaleLine, covers: readonly Cover[]): SaleLine {
-  const { provisionalQuantity: sold = 0, provisionalUnitCost: estimate = 0, coveredCostChange = 0 } = line;
+  const { provisionalQuantity: sold = 0, coveredCostChange = 0 } = line;
   const { stockCostGross } = line;
   const covered = Math.min(sold, roundQuantity(quantityOf(covers)));
   const { unitCost, grossUnitCost } = meanCost(covers);
@@ -45,8 +64,8 @@ export function coveredLine(line: SaleLine, covers: readonly Cover[]): SaleLine 
   const missing = covered - (line.provisionalReconciledQuantity ?? 0);
   const known = missing > 0 ? coverLine(line, missing) : line;
   if (line.provisionalCostStays) return known;
-  const cost = roundMoney(covered * unitCost + (sold - covered) * estimate);
-  const change = roundMoney(cost - roundMoney(sold * estimate));
+  const cost = roundMoney(covered * unitCost + awaitedCost(line, covered));
+  const change = roundMoney(cost - roundMoney(awaitedCost(line, 0)));
   const isPaidKnown = covered === sold && grossUnitCost !== undefined && stockCostGross !== undefined;
   return {
     ...known,

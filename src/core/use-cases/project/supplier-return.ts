@@ -1,4 +1,5 @@
 import type { SupplierReturnView } from '../../types/supplier-returns';
+import { settleAnswers } from '../purchasing/answered-twice';
 import { observeNumber } from './numbers';
 import { type Projection, savesMember } from './projection';
 
@@ -8,6 +9,7 @@ const saved = savesMember<'supplierReturn', { supplierReturn: SupplierReturnView
   async (store, supplierReturn) => {
     await observeNumber(store, supplierReturn.tenantId, 'supplier_return', supplierReturn.documentNumber);
     await store.saveSupplierReturn(supplierReturn);
+    await settleAnswers(store, supplierReturn);
   },
 );
 

@@ -57,15 +57,7 @@ describe('goods of a paid sale', () => {
     expect(sent.filter((event) => event.type === 'StockMovementRecorded')).toHaveLength(3);
   });
 
-  it('can be all that the balance says, even if the layers hold less', async () => {
-    await stockProduct(shop, 'yogur', 12, { trackingMode: 'lot' }, { lotCode: 'L1' });
-    const [layer] = await shop.readModelStore.listInventoryLayersByProduct('shop', 'yogur', true);
-    if (layer) await shop.readModelStore.saveInventoryLayer({ ...layer, remainingQuantity: 2 });
-    await sell(shop, [units('yogur', 5)]);
-    expect(await brokenPromises(shop)).toEqual([]);
-  });
-
-  it('are not those promised to other customers, whatever the unit', async () => {
+  it('are not those promised to other customers, in whatever unit they were promised', async () => {
     await stockProduct(shop, 'cola', 30);
     await shop.configure({ paymentPolicy: 'partial_allowed' });
     const layaway = await createSale(shop, cart(shop, [boxes('cola', 2)]));

@@ -135,7 +135,8 @@ describe('the business profile', () => {
     if (!config) throw new Error('Every shop has its settings.');
     const { businessProfile } = await save({ tradeName: 'Bodega', taxId: '20123456789' });
     if (!businessProfile) throw new Error('It was just saved.');
-    await shop.tenantConfigStore.saveTenantConfig({ ...config, businessProfile: { ...businessProfile, taxId: '99' } });
+    const before = { ...config, businessProfile: { ...businessProfile, taxId: '99' } };
+    await shop.tenantConfigStore.saveTenantConfig(before, '2099-01-01T00:00:00.000Z');
     expect((await save({ taxId: '99', phone: '999' })).businessProfile).toMatchObject({ taxId: '99', phone: '999' });
   });
 

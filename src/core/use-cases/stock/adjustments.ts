@@ -92,16 +92,19 @@ async function postAdjustmentStock(
   const beside = await countBesideStock(core, tenantId, sourceId);
   for (const item of adjustment.items) {
     const { productId } = item;
-    const posted: AdjustmentItem = { ...item, postedBaseQty: item.deltaBaseQty ?? 0 };
+    let quantity = item.deltaBaseQty ?? 0;
+    const posted: AdjustmentItem = { ...item, postedBaseQty: quantity };
     if (isCountReason(reason)) {
       const lines = item.countLines ?? [];
       const balance = await core.readModelStore.getStockBalance(tenantId, productId, locationId);
       posted.systemQtyAtApproval = roundQuantity(balance?.quantity ?? 0);
-      posted.postedBaseQty =
-        reason === 'saldo_inicial' ? countedBaseQty(lines) : await beside.toBook({ productId, locationId, lines });
+      const isOpening = reason === 'saldo_inicial';
+      quantity = isOpening ? countedBaseQty(lines) : await beside.toBook({ productId, locationId, lines });
+      // Another till may have registered it too, and told of its goods before its paper.
+      const booked = isOpening ? 0 : beside.bookedAt(productId, locationId);
+      posted.postedBaseQty = roundQuantity(booked + quantity);
     }
     items.push(posted);
-    const quantity = posted.postedBaseQty ?? 0;
     if (quantity === 0) continue;
 
     // Two people may approve one document at terminals that can't see each other: it counts once.

@@ -21,6 +21,7 @@ export async function squareLayers(store: ReadModelStore, position: StockPositio
   const beyond = roundQuantity(quantity - counted);
   if (beyond > 0) layers = await withRoomFor(store, position, layers, beyond);
 
+  // Each gets what its own exits left in it. If more lies there, the newest take it, up to what they had at first.
   let left = quantity;
   const shares = layers.sort(byNewest).map((layer) => {
     const share = Math.min(countedQuantity(layer), left);

@@ -203,9 +203,10 @@ const month = fc.asyncProperty(fc.array(step, { minLength: 10, maxLength: 90, si
 });
 
 it('whatever people change at tills that are apart, all end with the same records, also a new till', async () => {
+  const { MONTHS, SEED = MONTHS ? undefined : 7 } = process.env;
   await fc.assert(month, {
     endOnFailure: true,
-    numRuns: Number(process.env.MONTHS ?? 40),
-    seed: process.env.MONTHS ? undefined : 7,
+    numRuns: Number(MONTHS ?? 40),
+    seed: SEED ? Number(SEED) : undefined,
   });
 }, 3_600_000);

@@ -170,3 +170,16 @@ describe.each(['first', 'second'] as const)('the %s till is heard first:', (orde
     ]);
   });
 });
+
+it('a sale costs the same at every till while some of what was handed over still waits for goods', async () => {
+  const { saleId } = await createSale(first, cart(first, [units('leche', 6)], { ...at(first), hold: true }));
+  await addPaymentToSale(first, { ...cash(first, saleId, 60), ...at(first), entregaDiferida: true });
+  const deliver = (quantity: number) =>
+    deliverSale(first, { ...at(first), saleId, lines: [{ lineIndex: 0, quantity }] });
+  // Nobody knows yet what these two cost. Then three come: two for them, one for the next part.
+  await deliver(2);
+  await enter('leche', 3);
+  await deliver(4);
+  await meet('first');
+  expect(await second.readModelStore.getSaleById(saleId)).toMatchObject({ costOfGoodsSold: 30 });
+});

@@ -1,0 +1,23 @@
+import type { ReadModelStore } from '../../types/read-model-store';
+import type { SupplierReturnView } from '../../types/supplier-returns';
+import { countAs } from '../stock/movement-corrections';
+
+/**
+ * Two people may note different answers to one claim at terminals that can't see each other: one that its goods came back
+ * repaired, the other that they were refused. Only those came back of which the paper tells in the end.
+ */
+export async function settleAnswers(store: ReadModelStore, claim: SupplierReturnView) {
+  const { tenantId, supplierReturnId, locationId, resolution } = claim;
+  if (!resolution) return;
+  const moved = await store.listStockMovementsBySource(tenantId, supplierReturnId);
+  const entries = moved.filter(({ type, told }) => type === 'in' && told !== undefined);
+  // Refused goods go among the damaged ones. They may have been sent from there.
+  const lieElsewhere = resolution.kind === 'rejected' && entries.some((entry) => entry.locationId !== locationId);
+  for (const entry of entries) {
+    const counts = bringsGoodsBack(resolution) && (entry.locationId !== locationId) === lieElsewhere;
+    await countAs(store, entry, counts ? (entry.told ?? 0) : 0);
+  }
+}
+
+const bringsGoodsBack = ({ kind, goodsReturned }: NonNullable<SupplierReturnView['resolution']>) =>
+  kind === 'repaired' || kind === 'replacement' || (kind === 'rejected' && goodsReturned === true);
