@@ -308,6 +308,26 @@ describe('a draft', () => {
   });
 });
 
+it('receives two lots of one product, each in a line of its own', async () => {
+  const form = await openForm();
+  form.add(milk, units(5));
+  form.add(milk, units(1));
+  Object.assign(form.lines[0] ?? {}, { lotCode: 'A', expiresAt: '2027-01-31' });
+  form.add(milk, units(3));
+  form.add(milk, units(1));
+  expect(form.lines).toMatchObject([
+    { quantity: 6, lotCode: 'A' },
+    { quantity: 4, lotCode: '', expiresAt: '' },
+  ]);
+  Object.assign(form.lines[1] ?? {}, { lotCode: 'B', expiresAt: '2027-03-31' });
+  await form.confirm();
+  const layers = await store.listInventoryLayersBySource('shop', form.draft?.purchaseId ?? '');
+  expect(layers.map(({ lotCode, originalQuantity }) => [lotCode, originalQuantity])).toEqual([
+    ['A', 6],
+    ['B', 4],
+  ]);
+});
+
 it('asks for the serial number of every unit, also if goods come by the box', async () => {
   const form = await openForm();
   form.add(phone, { quantity: 1, unitCode: 'BX', conversionFactor: 12 });

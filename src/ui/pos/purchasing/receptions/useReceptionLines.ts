@@ -16,15 +16,17 @@ export function useReceptionLines(delivery: ReceptionFields, siteId: Readonly<Re
     lastLotOf: useLastLots(() => delivery.lines),
     total: computed(() => roundQuantity(delivery.lines.reduce((sum, { quantity }) => sum + quantity, 0))),
 
-    /** Scanning a product again adds to its line, if the unit is the same. */
+    /**
+     * Scanning a product again adds to its line, if the unit is the same. A line that has its lot or expiry date is
+     * finished: more goods may be of another lot and get a new line, at the price of the same order.
+     */
     add(product: ProductReadModel, entered: EnteredUnit) {
-      const same = lineForMore(
-        delivery.lines.filter(
-          ({ productId, unitCode }) => productId === product.productId && unitCode === entered.unitCode,
-        ),
+      const alike = delivery.lines.filter(
+        ({ productId, unitCode }) => productId === product.productId && unitCode === entered.unitCode,
       );
+      const same = lineForMore(alike.filter(({ lotCode, expiresAt }) => !lotCode.trim() && !expiresAt));
       if (same) same.quantity = roundQuantity(same.quantity + entered.quantity);
-      else delivery.lines.push(incomingLine(product, entered));
+      else delivery.lines.push({ ...lineForMore(alike), ordered: undefined, ...incomingLine(product, entered) });
     },
     remove(line: ReceptionFormLine) {
       delivery.lines = delivery.lines.filter((other) => other !== line);
