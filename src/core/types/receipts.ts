@@ -179,6 +179,7 @@ export interface PurchaseReceiptLine
     | 'baseUnitCode'
     | 'conversionFactor'
     | 'lineTotal'
+    | 'taxRate'
     | 'lotCode'
     | 'expiresAt'
     | 'serialNumbers'

@@ -99,9 +99,10 @@ test('a sale that corrects another one names it', async () => {
   expect((await saleReceipt('right')).corrects).toMatchObject({ saleId: 'wrong', number: 'V-01-000007' });
 });
 
-test('a reception shows where its goods went and which invoice is valid', async () => {
-  const line = (productId: string, locationId?: string): PurchaseItem => ({
+test('a reception shows where its goods went, which of them bear IGV and which invoice is valid', async () => {
+  const line = (productId: string, locationId?: string, taxRate = 0.18): PurchaseItem => ({
     ...aSaleLine(productId),
+    taxRate,
     unitCost: 5,
     costIncludesTax: false,
     baseUnitCost: 5,
@@ -142,12 +143,15 @@ test('a reception shows where its goods went and which invoice is valid', async 
       terminalId: 'till-1',
     });
 
-  await shop.readModelStore.savePurchase(purchase('apart', [line('leche', 'tienda'), line('pan')]));
+  await shop.readModelStore.savePurchase(purchase('apart', [line('leche', 'tienda'), line('pan', undefined, 0)]));
   await saveInvoice('posted');
   expect(await read('compra', 'apart')).toMatchObject({
     invoiceLabel: 'F009-12',
     locationName: 'Almacén',
-    lines: [{ unitPrice: 5.9, storedIn: 'Tienda' }, { storedIn: 'Almacén' }],
+    lines: [
+      { unitPrice: 5.9, storedIn: 'Tienda', taxRate: 0.18 },
+      { storedIn: 'Almacén', taxRate: 0 },
+    ],
   });
 
   await shop.readModelStore.savePurchase(purchase('together', [line('leche'), line('pan')]));

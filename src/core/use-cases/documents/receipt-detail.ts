@@ -281,6 +281,7 @@ async function purchaseReceipt(
       conversionFactor: line.conversionFactor,
       unitPrice: line.quantity > 0 ? roundMoney(line.lineTotal / line.quantity) : line.unitCost,
       lineTotal: line.lineTotal,
+      taxRate: line.taxRate,
       lotCode: line.lotCode,
       expiresAt: line.expiresAt,
       serialNumbers: line.serialNumbers,
