@@ -312,12 +312,14 @@ it('receives two lots of one product, each in a line of its own', async () => {
   const form = await openForm();
   form.add(milk, units(5));
   form.add(milk, units(1));
+  form.add(rice, units(2));
   Object.assign(form.lines[0] ?? {}, { lotCode: 'A', expiresAt: '2027-01-31' });
   form.add(milk, units(3));
   form.add(milk, units(1));
   expect(form.lines).toMatchObject([
     { quantity: 6, lotCode: 'A' },
     { quantity: 4, lotCode: '', expiresAt: '' },
+    { productId: 'arroz' },
   ]);
   Object.assign(form.lines[1] ?? {}, { lotCode: 'B', expiresAt: '2027-03-31' });
   await form.confirm();
@@ -325,6 +327,7 @@ it('receives two lots of one product, each in a line of its own', async () => {
   expect(layers.map(({ lotCode, originalQuantity }) => [lotCode, originalQuantity])).toEqual([
     ['A', 6],
     ['B', 4],
+    [undefined, 2],
   ]);
 });
 

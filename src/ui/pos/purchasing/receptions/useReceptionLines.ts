@@ -25,8 +25,14 @@ export function useReceptionLines(delivery: ReceptionFields, siteId: Readonly<Re
         ({ productId, unitCode }) => productId === product.productId && unitCode === entered.unitCode,
       );
       const same = lineForMore(alike.filter(({ lotCode, expiresAt }) => !lotCode.trim() && !expiresAt));
-      if (same) same.quantity = roundQuantity(same.quantity + entered.quantity);
-      else delivery.lines.push({ ...lineForMore(alike), ordered: undefined, ...incomingLine(product, entered) });
+      if (same) {
+        same.quantity = roundQuantity(same.quantity + entered.quantity);
+        return;
+      }
+      const line = { ...lineForMore(alike), ordered: undefined, ...incomingLine(product, entered) };
+      // The lots of a product stand together: in a long delivery, the end of the list is out of sight.
+      const last = alike.at(-1);
+      delivery.lines.splice(last ? delivery.lines.indexOf(last) + 1 : delivery.lines.length, 0, line);
     },
     remove(line: ReceptionFormLine) {
       delivery.lines = delivery.lines.filter((other) => other !== line);
