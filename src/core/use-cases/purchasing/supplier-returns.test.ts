@@ -4,6 +4,9 @@ import { createTestShop, type TestShop } from '../../testing/shop';
 import { sellWithoutStock } from '../../testing/stock';
 import { brokenPromises, stockRecords } from '../../testing/stock-promise';
 import type { CreateSupplierReturn, ResolveSupplierReturn } from '../../types/supplier-returns';
+import { transferStock } from '../stock/transfers';
+import { recordLandedCost } from './landed-costs';
+import { recordIncompleteReceipt } from './receptions';
 import { crearDevolucionProveedor, listarDevolucionesProveedor, resolverDevolucionProveedor } from './supplier-returns';
 import { createSupplier } from './suppliers';
 
@@ -157,4 +160,25 @@ it('a claim costs what all its layers cost, not only the first one', async () =>
   const { items, claimedCost } = await sendBack({ productId: 'arroz', quantity: 10, serialNumbers: undefined });
   expect(items).toMatchObject([{ unitCost: 18, grossUnitCost: 21.24 }]);
   expect(claimedCost).toBe(180);
+});
+
+it('claims what the supplier charged, not the freight that somebody else was paid', async () => {
+  await stockProduct(shop, 'arroz', 0, { defaultTaxRate: 0.18 });
+  const goods = { productId: 'arroz', quantity: 10, unitCost: 5, unitCode: 'NIU', conversionFactor: 1 };
+  const { purchaseId } = await recordIncompleteReceipt(shop, {
+    ...{ ...who, terminalSeries: '01', supplierId, locationId: 'almacen' },
+    lines: [goods],
+  });
+  const payFreight = () =>
+    recordLandedCost(shop, {
+      ...{ ...who, terminalSeries: '01', purchaseIds: [purchaseId] },
+      lines: [{ concept: 'Flete', amount: 10, hasInvoice: false }],
+    });
+  await payFreight();
+  const road = { sourceLocationId: 'almacen', destinationLocationId: 'tienda' };
+  await transferStock(shop, { ...who, ...road, lines: [{ productId: 'arroz', quantity: 4 }] });
+  await sendBack({ productId: 'arroz', quantity: 2, serialNumbers: undefined });
+  await payFreight();
+  const [sent] = await listarDevolucionesProveedor(shop, 'shop');
+  expect(sent).toMatchObject({ items: [{ unitCost: 5, grossUnitCost: 5.9 }], claimedCost: 10 });
 });
