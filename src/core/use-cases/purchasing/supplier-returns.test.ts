@@ -182,3 +182,28 @@ it('claims what the supplier charged, not the freight that somebody else was pai
   const [sent] = await listarDevolucionesProveedor(shop, 'shop');
   expect(sent).toMatchObject({ items: [{ unitCost: 5, grossUnitCost: 5.9 }], claimedCost: 10 });
 });
+
+it('sends back what this supplier brought, at his price, though others brought the product too', async () => {
+  await stockProduct(shop, 'arroz', 0);
+  const other = await createSupplier(shop, { ...who, name: 'Sur' });
+  const bring = (from: string, quantity: number, unitCost: number) =>
+    recordIncompleteReceipt(shop, {
+      ...{ ...who, terminalSeries: '01', supplierId: from, locationId: 'almacen' },
+      lines: [{ productId: 'arroz', quantity, unitCost, unitCode: 'NIU', conversionFactor: 1 }],
+    });
+  await bring(other.supplierId, 5, 1);
+  await bring(supplierId, 4, 3);
+  await bring(supplierId, 4, 4);
+  const road = { sourceLocationId: 'almacen', destinationLocationId: 'tienda' };
+  await transferStock(shop, { ...who, ...road, lines: [{ productId: 'arroz', quantity: 13 }] });
+  const rice = { productId: 'arroz', serialNumbers: undefined };
+  const sent = async (quantity: number) =>
+    (await sendBack({ ...rice, quantity })).items.map(({ quantity, unitCost }) => [quantity, unitCost]);
+  expect(await sent(6)).toEqual([
+    [4, 3],
+    [2, 4],
+  ]);
+  // More than is left of his.
+  expect(await sent(5)).toEqual([[5, 1]]);
+  expect(await brokenPromises(shop)).toEqual([]);
+});
