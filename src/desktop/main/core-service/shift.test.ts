@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { hashSecret } from '../../../core/use-cases/settings/pin';
 import { openLoneTill } from '../testing/lone-till';
 import { soon } from '../testing/soon';
@@ -124,6 +124,23 @@ describe('a sign-in that the server checks afterwards', () => {
     await expect(till.core.signInWorker('leo', PIN)).rejects.toThrow(message);
     expect(onShift()).toBeUndefined();
   });
+});
+
+it('a till where nobody signs in hears who was dismissed and who has a new PIN', async () => {
+  await till.close();
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  till = await openStaffedTill({ Leo: 'cashier', Sol: 'supervisor' }, PIN);
+  onTestFinished(() => void vi.useRealTimers());
+  await till.core.authorizeBySupervisor('sol', PIN);
+  const [worker, supervisor] = till.staff;
+  Object.assign(worker ?? {}, { pin_verifier: await hashSecret(NEW_PIN) });
+  Object.assign(supervisor ?? {}, { active: false });
+  vi.advanceTimersByTime(60_000);
+  await soon(() => till.service.cashierCache.find('sol')?.active === false);
+  await till.backend.close();
+  await expect(till.core.authorizeBySupervisor('sol', PIN)).rejects.toThrow('inactivo');
+  await till.core.signInWorker('leo', NEW_PIN);
+  expect(onShift()).toBe('Leo');
 });
 
 it('locking the screen pauses a worker’s shift, and somebody else can work meanwhile', async () => {
