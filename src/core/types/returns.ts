@@ -86,6 +86,8 @@ export interface SaleReturnReadModel {
   storeCreditVoucher?: string;
   /** The sale that this return's store credit paid at once. */
   aplicadoAVenta?: string;
+  /** The till's open shift; absent where none was open, and on older returns. */
+  sessionId?: string;
 }
 
 export interface ReturnLineInput {

@@ -8,6 +8,7 @@ import { roundMoney } from '../../domain/rounding';
 import type { Actor } from '../../types/actor';
 import type { CashSessionReadModel, MethodAmount, OpenCashSessionOverview } from '../../types/cash';
 import type { CoreContext } from '../../types/context';
+import type { SaleReturnReadModel } from '../../types/returns';
 import type { SaleReadModel } from '../../types/sales';
 import type { PaymentMethod } from '../../types/tenant-config';
 import { ownRecord } from '../frame';
@@ -18,7 +19,7 @@ export const ownCashSession = async (core: CoreContext, sessionId: string, actor
 
 /** All records that moved money in a session. Those of other sessions aren't read. */
 async function sessionRecords(core: CoreContext, session: CashSessionReadModel) {
-  const { tenantId, sessionId, closedAt } = session;
+  const { tenantId, sessionId, terminalId, closedAt } = session;
   const store = core.readModelStore;
   const [sales, movements, collections, supplierPayments] = await Promise.all([
     store.findSalesByCashSession(tenantId, sessionId),
@@ -28,7 +29,16 @@ async function sessionRecords(core: CoreContext, session: CashSessionReadModel) 
   ]);
   const began = beganAt(session, [...movements, ...collections, ...supplierPayments], sales);
   const returns = await store.listSaleReturnsBetween(tenantId, began, closedAt);
-  return { sales, movements, collections, supplierPayments, returns };
+  // If the till's clock was put back since the shift before, that shift's returns lie in the time of this one.
+  const isOfOtherShift = (made: SaleReturnReadModel) =>
+    made.terminalId === terminalId && made.sessionId !== undefined && made.sessionId !== sessionId;
+  return {
+    sales,
+    movements,
+    collections,
+    supplierPayments,
+    returns: returns.filter((made) => !isOfOtherShift(made)),
+  };
 }
 
 /** A return and the cash movement of its refund are recorded within this time. */

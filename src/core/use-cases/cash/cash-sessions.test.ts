@@ -4,10 +4,12 @@ import { buildCashMethodBreakdown, expectedCash } from '../../domain/cash/cash-b
 import { roundMoney } from '../../domain/rounding';
 import { DEFAULT_PAYMENT_METHODS } from '../../domain/sales/payment-methods';
 import { aSale } from '../../testing/records';
+import { sell as ringUp, stockProduct, units } from '../../testing/selling';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import type { CashMovementInput, CashSessionReadModel, MethodAmount } from '../../types/cash';
 import type { SalePayment } from '../../types/sales';
 import type { PaymentMethod } from '../../types/tenant-config';
+import { devolverVenta } from '../documents/returns';
 import { getCashSessionLedger, listOpenCashSessionsOverview } from './cash-ledger';
 import { addCashMovement } from './cash-movements';
 import { closeCashSession, openCashSession } from './cash-sessions';
@@ -229,6 +231,22 @@ describe('the close', () => {
     ]);
     const ledger = await getCashSessionLedger(shop, { ...cashier(), sessionId: session.sessionId });
     expect(ledger.map(({ kind, amount }) => [kind, amount])).toEqual([['return', -25]]);
+  });
+
+  it('counts no return of the shift before, though the till’s clock was put back since', async () => {
+    let now = Date.now();
+    const clock = { nowISO: () => new Date(now++).toISOString() };
+    const till = await createTestShop({ clock });
+    const by = { ...till.as('supervisor'), terminalSeries: '01' };
+    await stockProduct(till, 'arroz', 9);
+    const { sessionId } = await openCashSession(till, { ...by, openingAmount: 50 });
+    const { saleId } = await ringUp(till, [units('arroz', 2)]);
+    const refunds = [{ methodCode: 'cash', amount: 10 }];
+    await devolverVenta(till, { ...by, saleId, lines: [{ saleLineIndex: 0, quantity: 1 }], refunds });
+    expect(await closeCashSession(till, { ...by, sessionId, countedAmount: 60 })).toMatchObject({ difference: 0 });
+    now -= 20 * 60_000;
+    const next = await openCashSession(till, { ...by, openingAmount: 60 });
+    expect(await closeCashSession(till, { ...by, ...next, countedAmount: 60 })).toMatchObject({ difference: 0 });
   });
 
   it('is allowed only to the worker who opened the till, or to a supervisor', async () => {

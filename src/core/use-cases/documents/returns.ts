@@ -10,7 +10,7 @@ import { MIXED_METHOD, paysLater } from '../../domain/sales/payment-methods';
 import { paymentParts, totalsOf } from '../../domain/sales/sale-model';
 import { isInvoicingOnly } from '../../domain/settings/operation-mode';
 import type { Actor } from '../../types/actor';
-import type { MethodAmount } from '../../types/cash';
+import type { CashSessionReadModel, MethodAmount } from '../../types/cash';
 import type { CoreContext } from '../../types/context';
 import type { DomainEvent } from '../../types/events';
 import type { AssignedFiscalNumber } from '../../types/fiscal';
@@ -58,6 +58,7 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
     const number = await emitDocumentNumber(core, tenantId, 'return', terminalSeries);
     const [numbered, ...further] = await numberedNotes(core, command, sale, totals.total);
     const reasonCode = motivoDelDocumento(items);
+    const shift = await store.findOpenCashSessionByTerminal(tenantId, terminalId);
     const saleReturn: SaleReturnReadModel = {
       tenantId,
       returnId,
@@ -79,6 +80,7 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
       ...(further.length > 0 && { furtherNotes: further.map(({ fiscal, credits }) => ({ fiscal, credits })) }),
       ...(storeCreditVoucher && { storeCreditVoucher }),
       ...(command.aplicadoAVenta && { aplicadoAVenta: command.aplicadoAVenta }),
+      ...(shift && { sessionId: shift.sessionId }),
     };
     const created = newEvent(core, command, {
       aggregateId: returnId,
@@ -90,7 +92,7 @@ export function devolverVenta(core: CoreContext, command: DevolverVentaCommand):
     const note = [returnReference(saleReturn), sale.documentNumber && `venta ${sale.documentNumber}`]
       .filter(Boolean)
       .join(' · ');
-    const cash = await refundsFromTill(core, command, refunds, config, note);
+    const cash = refundsFromTill(core, command, shift, refunds, config, note);
     const ownerId = sale.customerId ?? storeCreditVoucher;
     const issued =
       creditKept > 0 && ownerId
@@ -184,20 +186,19 @@ function assertRefundMethod(methodCode: string, { customerId, payments }: SaleRe
 /**
  * The refunds that are taken from this terminal's open shift. The ledger recognises these movements by their reason.
  */
-async function refundsFromTill(
+function refundsFromTill(
   core: CoreContext,
   command: DevolverVentaCommand,
+  shift: CashSessionReadModel | null,
   refunds: readonly MethodAmount[],
   config: Config,
   reason: string,
 ) {
-  const { actor, terminalId } = command;
   const paidOut = isInvoicingOnly(config) ? [] : refundsOfShift(refunds, config?.paymentMethods ?? []);
   if (paidOut.length === 0) return [];
-  const session = await core.readModelStore.findOpenCashSessionByTerminal(actor.tenantId, terminalId);
-  if (!session) throw new DomainError(NO_SHIFT_TO_REFUND_FROM);
+  if (!shift) throw new DomainError(NO_SHIFT_TO_REFUND_FROM);
   return paidOut.map(({ methodCode, amount }) =>
-    buildCashMovement(core, command, session.sessionId, { type: 'out', amount, reason, methodCode }),
+    buildCashMovement(core, command, shift.sessionId, { type: 'out', amount, reason, methodCode }),
   );
 }
 
