@@ -20,6 +20,8 @@ export interface SyncState {
 
 export interface PullSyncState extends SyncState {
   lastNewCount: number;
+  /** The backend has more than came in with the last turn. */
+  moreFollows?: boolean;
   /** Set while the company's history is received for the first time. `until` is the time of the latest event so far. */
   receiving?: { until?: string } | null;
 }

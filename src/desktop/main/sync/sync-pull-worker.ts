@@ -65,7 +65,7 @@ export class SyncPullWorker extends BackgroundWorker<PullSyncState> {
     }
     const lastNewCount = this.untold;
     this.untold = 0;
-    return { lastSyncAt: new Date().toISOString(), lastBatchSize, lastNewCount };
+    return { lastSyncAt: new Date().toISOString(), lastBatchSize, lastNewCount, moreFollows: this.moreFollows };
   }
 
   private async noteWhole() {
