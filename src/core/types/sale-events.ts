@@ -33,6 +33,8 @@ export interface SaleEvents {
     /** This and `answered` are as in `SaleVoid`. */
     paid?: number;
     answered?: string[];
+    /** Those that it gave back. */
+    payments?: SalePayment[];
   };
   SalePaymentMethodCorrected: { saleId: string; payments: SalePayment[] };
   SaleInvoiced: { saleId: string; fiscal: FiscalDocument };

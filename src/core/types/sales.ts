@@ -189,6 +189,8 @@ export interface SalePayment extends PaymentPart {
   at: string;
   /** The cash session that took it. */
   sessionId?: string;
+  /** Given back when the sale was voided. It may go on all the same, if another till had charged it too. */
+  refunded?: boolean;
 }
 
 /** Money taken on a sale that stays open. */

@@ -24,11 +24,18 @@ export interface SessionRecords {
  * Whether a sale counts as voided in a shift. The figures of a closed shift don't change any more, so a sale that is
  * voided later counts as voided only in shifts that are still open.
  */
-export const isVoidIn = (
-  { closedAt, voidedSaleIds }: Pick<CashSessionReadModel, 'closedAt' | 'voidedSaleIds'>,
-  { saleId, status, voided }: Pick<SaleReadModel, 'saleId' | 'status' | 'voided'>,
-) =>
-  voidedSaleIds ? voidedSaleIds.includes(saleId) : status === 'voided' && !(closedAt && voided && voided.at > closedAt);
+export function isVoidIn(
+  shift: Partial<Pick<CashSessionReadModel, 'sessionId' | 'closedAt' | 'voidedSaleIds'>>,
+  { saleId, status, voided, payments }: Pick<SaleReadModel, 'saleId' | 'status' | 'voided' | 'payments'>,
+) {
+  const { sessionId, closedAt, voidedSaleIds } = shift;
+  if (voidedSaleIds) return voidedSaleIds.includes(saleId);
+  // Two tills may have charged the sale, and only one of them gave its money back.
+  const isToldByPayment = payments.some(({ refunded }) => refunded);
+  const own = payments.filter((payment) => payment.sessionId === sessionId);
+  const isVoid = isToldByPayment && own.length > 0 ? own.every(({ refunded }) => refunded) : status === 'voided';
+  return isVoid && !(closedAt && voided && voided.at > closedAt);
+}
 
 /** Every movement of a session's money, oldest first. `names` are those of its customers and suppliers, by id. */
 export function buildCashSessionLedger(
@@ -66,7 +73,9 @@ function saleRows(
   const { sessionId } = session;
   const { saleId, documentNumber, cashierId } = sale;
   const voided = isVoidIn(session, sale) && { voided: true };
-  const payments = sale.payments.filter((payment) => payment.sessionId === sessionId);
+  const payments = sale.payments.filter(
+    (payment) => payment.sessionId === sessionId && (voided || session.closedAt || !payment.refunded),
+  );
   const rows: CashLedgerEntry[] = [];
   for (const advance of advancesOf(sale, sessionId)) {
     const payment = paymentOfAdvance(advance, payments);
