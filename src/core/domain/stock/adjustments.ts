@@ -29,7 +29,7 @@ export const mayBeAdjustment = ({ sourceType }: Pick<StockMovementReadModel, 'so
 export const countedBaseQty = (lines: readonly (Pick<CountLine, 'quantity'> & { conversionFactor?: number })[] = []) =>
   roundQuantity(lines.reduce((sum, { quantity, conversionFactor }) => sum + quantity * (conversionFactor || 1), 0));
 
-/** The document in a list: as it was posted, else as it stands. */
+/** The document as lists show it, with the quantities that were posted or, before that, those that it holds now. */
 export function adjustmentHead({ items, unidentified: _, ...adjustment }: AdjustmentReadModel): AdjustmentHead {
   const counts = isCountReason(adjustment.reason);
   const units = items.map(

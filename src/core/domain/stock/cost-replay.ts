@@ -10,7 +10,7 @@ type ReplayedLayer = Pick<
   'ownership' | 'consignmentAgreementId' | 'expiresAt' | 'unitCost' | 'effectiveAt' | 'createdAt'
 > & { remaining: number };
 
-/** All layers by product and location, each with what once entered. */
+/** All layers by product and location, each with the quantity that once entered. */
 export type ReplayedStock = Map<string, ReplayedLayer[]>;
 
 export function stockFromTheStart(layers: readonly InventoryLayerReadModel[]): ReplayedStock {

@@ -35,7 +35,7 @@ it('a delivery after the count was registered changes nothing of what it found m
   expect(countDifference([line], after)).toBe(-5);
 });
 
-it('what was registered belongs to the count, though the clocks of who counted it ran ahead', () => {
+it('registered lines belong to the count, even if the clocks of those who counted ran ahead', () => {
   const counted = { conversionFactor: 1, countedBy: 'ana', appliedAt: at(12) };
   const shelf = { ...counted, lineId: '1', quantity: 5, countedAt: at(14) };
   const storeRoom = { ...counted, lineId: '2', quantity: 3, countedAt: at(16) };

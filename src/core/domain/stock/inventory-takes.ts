@@ -23,14 +23,17 @@ export function countedByPlace(sheets: readonly AdjustmentReadModel[]) {
   return (productId: string, locationId: string) => lines.get(positionKey(productId, locationId)) ?? [];
 }
 
-/** A count of what lies there doesn't tell which lots, expiry dates or serials the stock should lose or gain. */
+/**
+ * Whether a take can't post the product because only takes of opening stock can. A physical count doesn't say which
+ * lots, expiry dates or serials the stock should lose or gain.
+ */
 export const needsInitialLoad = (type: InventoryTakeType | undefined, product: TrackedProduct) =>
   type === 'conteo_fisico' && isTracked(product);
 
 /** Lines that an inventory take has still to post. */
 export const isPending = (line: CountLine) => !line.appliedAt;
 
-/** The shelf may hold another batch than the store room: one group for each lot and expiry. */
+/** The lines in groups, one for each lot and expiry date: the shelf may hold another batch than the store room. */
 export function byBatch(lines: readonly CountLine[]): [CountLine, ...CountLine[]][] {
   const batches = new Map<string, [CountLine, ...CountLine[]]>();
   for (const line of lines) {

@@ -54,7 +54,7 @@ describe('kardex', () => {
     expect(computeProductLedger(movements, 6, { consolidateLayers: false }).rows).toHaveLength(4);
   });
 
-  it('leaves out what covers earlier sales', () => {
+  it('leaves out the movements that cover earlier sales', () => {
     const cover = movement({ type: 'out', quantity: 4, sourceType: 'negative_fill', ...day('2026-03-02') });
     const ledger = computeProductLedger([movement({ quantity: 5, ...day('2026-03-01') }), cover], 1);
     expect([ledger.opening, ledger.rows.length, ledger.rows[0]?.balanceAfter]).toEqual([-4, 1, 1]);
@@ -110,7 +110,7 @@ describe('kardex', () => {
     });
   });
 
-  it('stops telling what was paid once an entry does not know it', () => {
+  it('no longer says what was paid after an entry that doesn’t know it', () => {
     const rows = computeProductLedger(
       [
         movement({ quantity: 1, unitCost: 2, grossUnitCost: 2.36, ...day('2026-03-01') }),
@@ -122,7 +122,7 @@ describe('kardex', () => {
     expect(rows.map((row) => row.balanceGrossUnitCost)).toEqual([undefined, undefined, 2.36]);
   });
 
-  it('opens a period with what stood before it', () => {
+  it('begins a period with the stock before it', () => {
     const movements = [
       movement({ quantity: 5, unitCost: 2, ...day('2026-03-01') }),
       movement({ type: 'out', quantity: 1, unitCost: 2, sourceType: 'merma', ...day('2026-03-10') }),

@@ -14,7 +14,7 @@ const IN_SLICES: readonly StockSourceType[] = ['sale', 'sale_return', 'transfer_
 export const movesValueOnly = ({ sourceType }: Pick<StockMovementReadModel, 'sourceType'>) =>
   VALUE_ONLY.includes(sourceType);
 
-/** Covering a sale made without stock moves layers only: the balance fell with the sale. */
+/** Covering a sale that was made without stock only changes layers. The balance had already fallen with the sale. */
 export function cantidadConSigno({
   type,
   sourceType,
@@ -69,7 +69,10 @@ interface Value {
   paidKnown: boolean;
 }
 
-/** What leaves takes its part of what was paid for the goods on hand; where there are none, its own cost tells. */
+/**
+ * An exit takes its share of what was paid for the goods on hand. If there are none, the paid cost of the exit itself
+ * counts.
+ */
 function addValue({ net, paid, paidKnown }: Value, movement: StockMovementReadModel, onHand: number): Value {
   const { unitCost, grossUnitCost, valueDelta = 0, grossValueDelta } = movement;
   const valueOnly = movesValueOnly(movement);

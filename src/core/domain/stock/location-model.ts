@@ -10,7 +10,10 @@ export const LOCATION_TYPE_LABEL: Readonly<Record<LocationType, string>> = {
   damaged: 'Dañados',
 };
 
-/** Goods on the road and damaged goods lie in places of the system's own, not where a shop keeps its stock. */
+/**
+ * Whether the location is one of the system's own, for goods on the road or for damaged ones. The others are where a
+ * shop keeps its stock.
+ */
 export const isSystemLocation = ({ type }: Pick<LocationReadModel, 'type'>) => type === 'transit' || type === 'damaged';
 
 /** What a new shop is told before it has a warehouse. */

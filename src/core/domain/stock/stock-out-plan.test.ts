@@ -34,7 +34,7 @@ const layer = (quantity: number, unitCost: number, fields: Partial<InventoryLaye
 };
 const consigned = (agreementId: string) => ({ ownership: 'consigned', consignmentAgreementId: agreementId }) as const;
 
-/** A balance for every owner's layers, all of them there. */
+/** One balance for the layers of each owner. It says that all their goods are there. */
 const balancesOf = (layers: InventoryLayerReadModel[]): StockBalanceReadModel[] =>
   [...new Set(layers.map((one) => one.consignmentAgreementId))].map((consignmentAgreementId) => ({
     tenantId: 'shop',
@@ -62,7 +62,7 @@ describe('what a line takes', () => {
     ]);
   });
 
-  it('leaves by expiry while it costs by age, and the next line goes on from there in both', () => {
+  it('leaves by expiry date but has the cost of the oldest goods, and the next line goes on from there in both', () => {
     const rules: Rules = { costMethod: 'FIFO', stockRotationPolicy: 'FEFO' };
     const stock = [layer(1, 10), layer(2, 20, { expiresAt: '2026-05-01' }), layer(2, 30, { expiresAt: '2026-04-01' })];
     const { layers } = find(stock, rules, product({ esPerecedero: true }));
@@ -76,7 +76,7 @@ describe('what a line takes', () => {
     expect([first.lineCost, second.lineCost]).toEqual([10 + 20, 20 + 30 + 30]);
   });
 
-  it('is never more than the balance, though two tills sold the same goods while offline', () => {
+  it('is never more than the balance, even if two tills sold the same goods while offline', () => {
     const stock = [layer(10, 5)];
     const [balance] = balancesOf(stock);
     if (!balance) throw new Error('no balance');
@@ -84,7 +84,7 @@ describe('what a line takes', () => {
     expect([missingQuantity(layers, 4), missingQuantity(layers, 5)]).toEqual([0, 1]);
   });
 
-  it('is the very units whose serials are named', () => {
+  it('is exactly the units whose serials are named', () => {
     const phone = product({ trackingMode: 'serial' });
     const stock = [
       layer(2, 100, { serialNumbers: ['A', 'B'] }),
@@ -114,7 +114,7 @@ describe('what a line costs', () => {
     expect(planLine(layers, 2, undefined, product({ standardCost }), rules).lineCost).toBe(cost);
   });
 
-  it('averages for every line what was there before the sale', () => {
+  it('uses the average of what was there before the sale for every line', () => {
     const { layers } = find(twoLayers(), average);
     const lines = [1, 3].map((quantity) => planLine(layers, quantity, undefined, product(), average));
     expect(lines.map((line) => line.lineCost)).toEqual([17.5, 52.5]);
@@ -150,7 +150,7 @@ it('a line handed over in parts adds up what each part cost', () => {
   expect(costedLine(paid, { allocations: [], lineCost: 5, lineCostGross: 6 }).lineCostGross).toBe(12);
   expect(costedLine(paid, { allocations: [], lineCost: 5 })).not.toHaveProperty('lineCostGross');
 
-  // Two more leave without being there, and what comes for them cost 7 each as paid.
+  // Two more are sold while they aren't there. Those that come for them cost 7 each, tax included.
   const short = costedLine(paid, { ...part(8, 2, 4), lineCostGross: 0 });
   expect(short.lineCostGross).toBeUndefined();
   const covered = coveredLine(short, [{ quantity: 2, unitCost: 5, grossUnitCost: 7 }]);

@@ -39,7 +39,7 @@ const layer = (fields: Partial<InventoryLayerReadModel>) =>
   ({ productId: 'p', locationId: 'tienda', remainingQuantity: 1, ...fields }) as InventoryLayerReadModel;
 
 describe('serials', () => {
-  it('are the same in any case of letters, and come back as they were written', () => {
+  it('are compared without regard to case, and returned as they were written', () => {
     const layers = [
       layer({ serialNumbers: ['gone'], remainingQuantity: 0 }),
       layer({ serialNumbers: ['x1'], productId: 'other' }),
@@ -104,7 +104,7 @@ describe('where a unit comes from', () => {
     expect(rastrearCompraDeOrigen(five, 'p', { serialNumber: 'F' })).toBeNull();
   });
 
-  it('is told step by step, oldest first, for a unit, a batch or the product', () => {
+  it('is listed step by step, oldest first, for a unit, a batch or the product', () => {
     const movements = history(
       bought('c1', 'A'),
       { type: 'in', sourceType: 'transfer_in', sourceId: 't1' },
@@ -123,7 +123,7 @@ describe('where a unit comes from', () => {
 });
 
 describe('documents', () => {
-  it('of a transfer in two steps moved their goods once', () => {
+  it('of a transfer in two steps count their goods once', () => {
     const moved = { sourceId: 't', lotCode: 'L', quantity: 2 };
     const movements = history(
       { ...moved, type: 'out', sourceType: 'transfer_out' },
