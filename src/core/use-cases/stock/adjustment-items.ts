@@ -27,7 +27,7 @@ export async function bookedAhead(
   return there.length > 0 ? there.map(({ movementId }) => movementId) : undefined;
 }
 
-/** Lines as a document keeps them: the product's own words, and who counted when. */
+/** The lines as a document stores them: with the product's name and unit, and who counted them when. */
 export async function buildAdjustmentItems(
   core: CoreContext,
   actor: Actor,
@@ -138,7 +138,7 @@ export async function assertNotInOpenCount(
   }
 }
 
-/** Products that a document doesn't hold yet may be under count elsewhere. */
+/** Refuses products that are new in this document while another one counts them. */
 export const assertNewProductsFree = (
   core: CoreContext,
   document: AdjustmentReadModel,

@@ -57,7 +57,7 @@ export const adjustmentSavedEvent = (
     payload: { adjustment, ...(internalSeq !== undefined && { internalSeq }) },
   });
 
-/** Saves a document; one that is registered moves its stock with it. */
+/** Saves a document. If it is registered, it also moves its stock. */
 async function saveAdjustment(
   core: CoreContext,
   command: CommandBase,
@@ -80,7 +80,9 @@ async function saveAdjustment(
   return adjustment;
 }
 
-/** Moves the stock of a document that has just been decided; a count by what it differs from the stock. */
+/**
+ * Moves the stock of a document that has just been registered. A physical count moves only its difference to the stock.
+ */
 async function postAdjustmentStock(
   core: CoreContext,
   { actor, terminalId }: CommandBase,
@@ -100,7 +102,7 @@ async function postAdjustmentStock(
       posted.systemQtyAtApproval = roundQuantity(balance?.quantity ?? 0);
       const isOpening = reason === 'saldo_inicial';
       quantity = isOpening ? countedBaseQty(lines) : await beside.toBook({ productId, locationId, lines });
-      // Another till may have registered it too, and told of its goods before its paper.
+      // Another till may have registered the document too, and this one may have heard only of its movements so far.
       const booked = isOpening ? 0 : beside.bookedAt(productId, locationId);
       posted.postedBaseQty = roundQuantity(booked + quantity);
     }
@@ -141,7 +143,10 @@ async function postAdjustmentStock(
 
 type Goods = Pick<AdjustmentItem, 'lotCode' | 'expiresAt' | 'serialNumbers'> & { quantity: number };
 
-/** A document names the lot of what it brings in. */
+/**
+ * The goods that a line of a document moves, lot by lot. Goods that enter have the lot that the line names. If it names
+ * none for goods that leave, `leavingLots` finds them.
+ */
 async function goodsMoved(
   core: CoreContext,
   { tenantId, locationId }: AdjustmentReadModel,
@@ -161,7 +166,7 @@ const decided = (actor: Actor, status: Decision['status'], decidedAt: string): D
   decidedAt,
 });
 
-/** Managers' documents count at once, those of other workers wait for one. */
+/** Documents of managers are registered at once. Those of other workers wait for a manager. */
 const handedIn = (actor: Actor, now: string): Decision =>
   esEncargado(actor.role) ? decided(actor, 'registered', now) : { status: 'in_review' };
 
@@ -217,7 +222,7 @@ export function submitAdjustment(core: CoreContext, command: SubmitAdjustment) {
   });
 }
 
-/** Other terminals take a count's lines from the events that tell of lines, not from its document. */
+/** Sends the lines of a count with events of their own: other terminals don't take them from the document. */
 function tellNewLines(
   core: CoreContext,
   command: CommandBase,
@@ -248,7 +253,7 @@ async function submittedItems(core: CoreContext, command: SubmitAdjustment, docu
   );
   const own = document.items.map((item) => ({ ...item, unitCost: costs.get(item.productId) ?? item.unitCost }));
   const items = await buildAdjustmentItems(core, actor, document, own, requireCost);
-  // The lines stay as they were counted, with what their take has posted of them.
+  // The lines stay as they were counted, and those that a take has posted stay posted.
   return items.map((item, index) => ({ ...item, countLines: own[index]?.countLines }));
 }
 

@@ -13,9 +13,9 @@ import { getProductLedger } from './inventory-views';
 import { transferStock } from './transfers';
 
 /*
- * Sixty units of each product come before their price is known. Tills that hear of each other now and then sell them, take
- * them back, carry goods to the warehouse, enter invoices, cancel them and enter them again, and spread freights, the
- * same ones too. In the end each unit costs what was told last, whoever sold it and whatever that till had heard.
+ * Sixty units of each product come before their price is known. Tills that hear of each other now and then sell them,
+ * take them back, carry goods to the warehouse, enter invoices, cancel them and enter them again, and spread freights,
+ * the same ones too. In the end each unit costs what was told last, whoever sold it and whatever that till had heard.
  */
 
 const CAME = 60;

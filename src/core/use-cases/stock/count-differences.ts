@@ -15,19 +15,19 @@ export interface CountedPlace {
 }
 
 /**
- * A physical count beside the stock. Its movements name its paper: the inventory take, or a document outside one. They
- * are read once for all products.
+ * Compares a physical count with the stock. `sourceId` is what the count's movements name: the inventory take, or the
+ * document if it belongs to none. The movements are read once for all products.
  */
 export async function countBesideStock({ readModelStore: store }: CoreContext, tenantId: string, sourceId: string) {
   const movements = await store.listStockMovementsBySource(tenantId, sourceId);
   const sums = sumBy(movements, ({ productId, locationId }) => positionKey(productId, locationId), cantidadConSigno);
-  /** What it has brought into the stock so far. */
+  /** By how much the count has changed the stock so far. */
   const bookedAt = (productId: string, locationId: string) => sums.get(positionKey(productId, locationId)) ?? 0;
 
   return {
     movements,
     bookedAt,
-    /** What is left to bring. */
+    /** By how much it still has to change it. */
     async toBook({ productId, locationId, lines }: CountedPlace) {
       const moments = lines.flatMap(({ countedAt, correctedAt = countedAt }) => [countedAt, correctedAt]);
       const [first = ''] = moments.sort();
@@ -49,8 +49,9 @@ export type CountBesideStock = Awaited<ReturnType<typeof countBesideStock>>;
 const stands = ({ status }: AdjustmentReadModel) => status !== 'rejected' && status !== 'recount_requested';
 
 /**
- * What a physical count makes of the products of one of its papers: what it will change in the stock if it is registered
- * as it stands, and once it is, for ever what it changed. Sheets of a take that hold the same product say the same.
+ * By how much a physical count changes the stock of each product in one of its documents. Until it is registered, this
+ * is what it would change now; after that, what it has changed. Sheets of one take that have the same product say the
+ * same.
  */
 export async function listCountDifferences(
   core: CoreContext,

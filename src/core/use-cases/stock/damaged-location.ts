@@ -12,7 +12,9 @@ const DAMAGED_CODE = '__DANADOS__';
 
 type SiteOfGoods = Pick<SiteReadModel, 'siteId' | 'code'>;
 
-/** Where a site keeps its damaged goods; made on first need, whatever the worker's own role. */
+/**
+ * Where a site keeps its damaged goods. The location is made when it is first needed, whatever the worker's role is.
+ */
 export async function resolveDamagedLocation(
   core: CoreContext,
   { tenantId }: Pick<Actor, 'tenantId'>,
@@ -35,7 +37,7 @@ export async function resolveDamagedLocation(
   const location = await createLocation(
     core,
     { ...command, code, name: site ? `Dañados ${site.code}` : 'Dañados', type: 'damaged' },
-    // The same on every terminal: two that need it while offline make one place, not two.
+    // The id is the same on every terminal: if two need the location while offline, they make one, not two.
     `${tenantId}:danados${site ? `:${site.siteId}` : ''}`,
   );
   return site ? placeInSite(core, command, location, site.siteId) : location;

@@ -6,9 +6,9 @@ import type { StockMovementReadModel, StockPosition } from '../../types/stock';
 export type LeavingLot = Pick<StockMovementReadModel, 'quantity' | 'lotCode' | 'expiresAt'>;
 
 /**
- * People who take goods out name no lot. What expires first leaves, also in a shop that sells what came first: who throws
- * yogurts away means those that have expired, though fresher ones stand there for longer. Each lot leaves by itself, so
- * that the document can name it.
+ * People who take goods out don't name a lot. The goods that expire first leave, even in a shop that sells the oldest
+ * first: somebody who throws yogurts away means the expired ones, although fresher ones may have been there for longer.
+ * Each lot leaves with a movement of its own, so that the document can name it.
  */
 export async function leavingLots(
   core: CoreContext,

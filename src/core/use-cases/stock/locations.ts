@@ -27,7 +27,10 @@ const saveLocation = recordSaver('location', 'locationId', (store, saved: Locati
 
 const PRINCIPAL_CODE = 'PRINCIPAL';
 
-/** Site and initial load have events of their own: who renames a place may not have heard of them yet. */
+/**
+ * Without the site and the initial load, which have events of their own: somebody who renames a location may not have
+ * heard yet that they changed.
+ */
 function describedFields(location: LocationReadModel) {
   const { siteId, initialLoad, ...described } = enteredFields(location);
   return described;
@@ -39,7 +42,7 @@ const findLocation = async (core: CoreContext, command: LocationCommand, whenMis
 export const listLocations = (core: CoreContext, tenantId: string, includeInactive = false) =>
   core.readModelStore.listLocations(tenantId, includeInactive);
 
-/** Locations that the system makes by itself bring their id, so that every terminal makes the same one. */
+/** Locations that the system makes by itself have a fixed id, so that every terminal makes the same one. */
 export function createLocation(core: CoreContext, command: CreateLocationCommand, fixedId?: string) {
   return runCommand(core, null, command, async () => {
     requireMinimumRole(command.actor, 'supervisor');

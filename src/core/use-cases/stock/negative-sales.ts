@@ -38,7 +38,8 @@ export async function reconcileNegativeSalesForInbound(
   const awaited = waiting
     .flatMap((sale) => sale.items.map((line) => awaitedThere(sale, line, productId, locationId)))
     .reduce((sum, quantity) => sum + quantity, 0);
-  // What these sales took is still in the layers, to leave them now.
+  // The layers hold only as much as the balance says. The goods for these sales are added, since they leave the layers
+  // now.
   await squareLayers(store, position, roundQuantity(onHand + awaited));
   const layers = await store.listInventoryLayersByProductLocation(tenantId, productId, locationId, 'owned', null, true);
   let available = roundQuantity(layers.reduce((sum, layer) => sum + layer.remainingQuantity, 0));

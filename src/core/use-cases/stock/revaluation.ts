@@ -20,8 +20,8 @@ export interface RebuildSaleRevaluation extends CommandBase {
 type Moment = { at: string; outflow: StockMovementReadModel } | { at: string; sale: SaleReadModel };
 
 /**
- * Costs all paid sales anew: every layer goes back to what once entered, and all that ever left leaves again in its
- * order. Of the stored records only the sales' cost changes.
+ * Calculates the cost of all paid sales anew. Every layer gets back all goods that ever entered it, and all that ever
+ * left leaves again in the same order. Of the stored records only the sales' cost changes.
  */
 export function rebuildSaleRevaluation(core: CoreContext, command: RebuildSaleRevaluation) {
   return runCommand(core, 'revaluation.rebuild_sales', command, async () => {

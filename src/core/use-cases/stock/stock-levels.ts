@@ -3,8 +3,8 @@ import type { CoreContext, TerminalContext } from '../../types/context';
 import type { StockLevels, StockLevelsUpdate, StockQuantity } from '../../types/stock';
 
 /**
- * The company's stock, which every till keeps at hand while selling; after the revision of an earlier answer only the
- * products that changed. It waits for the running command: half of a sale must not be seen.
+ * The company's stock. Every till keeps it in memory for selling: with `since`, the revision of an earlier answer, it
+ * gets only the products that changed after that. This waits for a running command, so that nobody sees half of a sale.
  */
 export const listStockLevels = (core: TerminalContext, tenantId: string, since?: number): Promise<StockLevelsUpdate> =>
   core.transactionManager.runInTransaction(async () => {
@@ -22,7 +22,7 @@ export const listStockLevels = (core: TerminalContext, tenantId: string, since?:
     };
   });
 
-/** What `listStockLevels` gives at first, for whoever reads it beside the till. */
+/** The whole stock, as the first answer of `listStockLevels` has it. The reader beside the till gives the same. */
 export const wholeStock = async ({ readModelStore: store }: CoreContext, tenantId: string) =>
   levelsOf(await store.listStockBalances(tenantId));
 

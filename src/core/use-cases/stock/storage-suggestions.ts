@@ -52,7 +52,7 @@ export async function suggestStorageLocations(
   };
 }
 
-/** A location whose site has been closed stands alone. */
+/** The site of a location. If it has been closed, the location counts by itself. */
 async function activeSiteOf(core: CoreContext, { siteId }: LocationReadModel) {
   const site = siteId ? await core.readModelStore.getSiteById(siteId) : null;
   return site?.active ? siteId : undefined;

@@ -13,7 +13,7 @@ import type { DocumentSlice, SerialPlace, UnitTrace } from '../../types/serials'
 import type { StockMovementReadModel } from '../../types/stock';
 import { documentsBehind } from '../documents-behind';
 
-/** Finds a unit in stock by its serial; the till asks whenever a code is no product's. */
+/** Finds a unit in stock by its serial. The till asks for it if a code belongs to no product. */
 export async function buscarPorSerie(
   readModelStore: Pick<ReadModelStore, 'listOpenInventoryLayersWithSerials'>,
   tenantId: string,
@@ -138,7 +138,7 @@ export async function listSerialRegistry(
   });
 }
 
-/** Of serials about to enter, those that were here before and have left. */
+/** Which of the serials that are about to enter were here before and have left. */
 export async function revisarSeries(
   core: CoreContext,
   tenantId: string,
