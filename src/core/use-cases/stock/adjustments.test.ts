@@ -73,7 +73,7 @@ describe('a document that moves stock', () => {
     expect(latest?.sourceType).toBe(reason === 'ajuste_manual' ? 'manual_adjustment' : reason);
   });
 
-  it('sets damaged goods apart with their cost and lot', async () => {
+  it('sets damaged goods aside with their cost and lot', async () => {
     await saveTestProduct(shop, { productId: 'arroz', trackingMode: 'lot' });
     const who = { ...shop.as('supervisor'), productId: 'arroz', locationId: 'tienda' };
     await recordStockEntry(shop, { ...who, quantity: 2, unitCost: 1, lotCode: 'A' });
@@ -85,7 +85,7 @@ describe('a document that moves stock', () => {
     ]);
   });
 
-  it('writes off what has expired, though fresher goods came before it', async () => {
+  it('writes off expired goods first, even if fresher ones came before them', async () => {
     await saveTestProduct(shop, { productId: 'arroz', trackingMode: 'lot', esPerecedero: true });
     const who = { ...shop.as('supervisor'), productId: 'arroz', locationId: 'tienda', unitCost: 1 };
     await recordStockEntry(shop, { ...who, quantity: 10, lotCode: 'fresh', expiresAt: '2026-09-01' });
@@ -94,7 +94,7 @@ describe('a document that moves stock', () => {
     expect(await openLayers()).toMatchObject([{ remainingQuantity: 10, lotCode: 'fresh' }]);
   });
 
-  it('says of each lot how much of it left', async () => {
+  it('says how much of each lot left', async () => {
     await saveTestProduct(shop, { productId: 'arroz', trackingMode: 'lot' });
     const lot = { productId: 'arroz', locationId: 'tienda', unitCost: 1 };
     await recordStockEntry(shop, {
@@ -146,7 +146,7 @@ describe('a document that moves stock', () => {
 });
 
 describe('review', () => {
-  it('measures a count against the stock of the moment in which it was counted, whatever moved until it is approved', async () => {
+  it('compares a count with the stock at the moment of counting, whatever moves until it is approved', async () => {
     await enter(10);
     const count = await adjust('conteo_fisico', counted(9), { role: 'stocker' });
     expect(count.status).toBe('in_review');
@@ -207,7 +207,7 @@ it('a product is counted in one document of a location at a time', async () => {
   await expect(adjust('conteo_fisico', counted(1))).rejects.toThrow('que espera revisión');
 });
 
-it('tells the other terminals the document first, with what it posted, then its movements', async () => {
+it('sends the document first, with what it posted, then its movements', async () => {
   const { adjustmentId } = await adjust('saldo_inicial', { ...counted(4), unitCost: 1 });
   const news = await shop.adapters.syncOutboxStore.listPending(10, 'shop');
   expect(news.map(({ type }) => type)).toEqual(['AdjustmentSaved', 'StockMovementRecorded']);

@@ -13,9 +13,10 @@ import { getProductLedger } from './inventory-views';
 import { transferStock } from './transfers';
 
 /*
- * Sixty units of each product come before their price is known. Tills that hear of each other now and then sell them,
- * take them back, carry goods to the warehouse, enter invoices, cancel them and enter them again, and spread freights,
- * the same ones too. In the end each unit costs what was told last, whoever sold it and whatever that till had heard.
+ * Sixty units of each product come before their price is known. The tills hear of each other only now and then. They
+ * sell these goods, take them back and carry them to the warehouse. They enter, cancel and correct invoices, and spread
+ * freights, sometimes the same ones. In the end each unit costs what its latest documents say, whichever till sold it
+ * and whatever that till knew.
  */
 
 const CAME = 60;
@@ -43,7 +44,7 @@ const step = fc.record({
 });
 type Step = typeof step extends fc.Arbitrary<infer Value> ? Value : never;
 
-/** What an accountant would note of one product. */
+/** What an accountant would write down about one product. */
 interface Own {
   purchaseId: string;
   price: number;
@@ -128,7 +129,7 @@ class Company {
 
 const { RUNS } = process.env;
 
-it('each unit costs what was told last, whichever till sold it', async () => {
+it('each unit costs what its latest documents say, whichever till sold it', async () => {
   const days = fc.array(fc.array(step, { maxLength: 10, size: 'max' }), { minLength: 1, maxLength: 4, size: 'max' });
   await fc.assert(
     fc.asyncProperty(days, fc.infiniteStream(fc.nat()), async (apart, chance) => {

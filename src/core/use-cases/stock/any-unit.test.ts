@@ -15,7 +15,9 @@ import { cancelTransfer, receiveTransfer } from './transfer-arrivals';
 import { shipTransfer } from './transfers';
 import { listSerialRegistry } from './unit-views';
 
-/* The life of radios that have serial numbers each. */
+/*
+ * Radios with serial numbers are bought, sold, brought back, carried and repaired at random.
+ */
 
 const step = fc.record({
   what: fc.constantFrom(
@@ -28,7 +30,7 @@ const step = fc.record({
 type Step = typeof step extends fc.Arbitrary<infer Value> ? Value : never;
 
 class Life {
-  /** Where each radio lies; those that left aren't here. */
+  /** Where each radio lies. Those that have left aren't in the list. */
   readonly places = new Map<string, string>();
   private bought = 0;
   private readonly who;
@@ -48,7 +50,7 @@ class Life {
     }
   }
 
-  /** One or two that lie together. */
+  /** One or two radios that lie in the same place. */
   private some({ pick, two }: Step, from?: string) {
     const there = [...this.places].filter(([, place]) =>
       from ? place === from : ['tienda', 'almacen'].includes(place),
@@ -153,7 +155,7 @@ class Life {
           transferId,
           lines: [{ lineIndex: 0, receivedQuantity: travelling.length - 1, mermaQuantity: 1 }],
         });
-        // Which one was lost, the transfer says.
+        // The movements of the transfer say which one was lost.
         const movements = await store.listStockMovementsBySource('shop', transferId);
         const lost = movements.flatMap(({ sourceType, serialNumbers = [] }) =>
           sourceType === 'merma' ? serialNumbers : [],
@@ -193,7 +195,7 @@ class Life {
   }
 }
 
-it('whatever becomes of a unit, every list tells where it lies', async () => {
+it('every list says where a unit lies, whatever happened to it', async () => {
   await fc.assert(
     fc.asyncProperty(fc.array(step, { minLength: 5, maxLength: 30, size: 'max' }), async (steps) => {
       const shop = await createTestShop();
@@ -204,7 +206,7 @@ it('whatever becomes of a unit, every list tells where it lies', async () => {
       await store.saveSupplier(buildSupplierModel(lima, GENESIS_TIME));
       const life = new Life(shop);
       for (const one of steps) {
-        // What the shop refuses changes nothing.
+        // The shop may refuse a step. That changes nothing.
         await life.act(one).catch((error) => expect(error).toHaveProperty('name', 'DomainError'));
         const places = [...life.places].sort();
         const layers = await store.listInventoryLayers('shop');

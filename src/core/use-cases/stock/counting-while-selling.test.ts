@@ -12,8 +12,8 @@ import { closeInitialLoad } from './locations';
 import { recordStockEntry } from './stock-entries';
 
 /*
- * A shelf, a store room and a box whose code nobody knows hold the same product. Ana counts the shelf at one till, Beto
- * the rest at another, and the shop sells from all three.
+ * The same product lies on a shelf, in a store room and in a box with an unknown code. Ana counts the shelf at one
+ * till, Beto the rest at another. Meanwhile the shop sells from all three.
  */
 
 const CODE = '7750182000123';
@@ -59,7 +59,7 @@ async function openTills() {
   return { first: await open('till-1'), second: await open('till-2'), clock };
 }
 
-/** The shop on the day of its count. `surplus`: how much more its books hold than lies there. */
+/** The shop on the day of its count. `surplus` is how much more its books say than is there. */
 async function openDay(there: Record<Spot, number>, surplus: number) {
   const { first, second, clock } = await openTills();
   const place = { productId: 'arroz', locationId: 'tienda' };
@@ -76,7 +76,7 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
   await hear(second, first);
 
   const sheets = new Map<TestShop, string>();
-  /** What stands on the sheets, and what lay there when it was first counted. */
+  /** For each spot, the quantity on its sheet and the one that lay there when it was first counted. */
   const written = new Map<Spot, { lineId: string; quantity: number; meant: number }>();
   const tillOf = (spot: Spot) => (spot === 'shelf' ? first : second);
 
@@ -103,7 +103,7 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
 
   const isRight = () => SPOTS.every((spot) => written.has(spot)) && mistyped().length === 0;
   const mistyped = () => [...written].filter(([, { quantity, meant }]) => quantity !== meant);
-  /** Where the books are wrong, a count tells by how much only if nothing moves until it is done. */
+  /** If the books are wrong, a count finds the exact difference only if nothing moves until it is done. */
   let settled = false;
   const mayMove = () => surplus === 0 || written.size === 0 || isRight();
   const move = async (spot: Spot, quantity: number, how: () => Promise<unknown>) => {
@@ -122,7 +122,7 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
     async 'count again'(spot) {
       const first = written.get(spot);
       if (!first || spot === 'box' || settled) return;
-      // Whoever finds the mistyped number there by now has nothing to correct.
+      // If by now as much is there as was mistyped, the line needs no correction.
       if (first.quantity === there[spot] && first.meant !== there[spot]) return;
       const corrected = write(spot, there[spot]);
       if (!registered) {
@@ -130,7 +130,8 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
         written.set(spot, { ...first, quantity: there[spot], meant: there[spot] });
         return;
       }
-      // Refused where it is known to be registered; else that comes first, whatever the other till heard.
+      // The correction is refused if this till knows that the line is registered. If it doesn't, the registration still
+      // comes first.
       await corrected.catch((error) => expect(error).toHaveProperty('name', 'DomainError'));
       written.set(spot, first);
     },
@@ -140,9 +141,10 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
       const series = { terminalSeries: till.terminalId.slice(-1) };
       await move(spot, -sold, () => sell(till, [units('arroz', sold)], series, series));
     },
-    /** Somebody puts the clocks right before anything else happens, and both tills have heard of the sale by then. */
+    /** The clocks are corrected before anything else happens, and both tills have heard of the sale by then. */
     async 'sell a day ahead'(spot, quantity) {
-      // What was sold before a code got its product may have lain beside it or not: the books are believed then.
+      // Nobody knows whether goods that are sold before the code has a product were counted with it. So the books are
+      // believed, and this is only tried if they are right.
       if (surplus === 0) clock.ahead = DAY_MS;
       await steps.sell(spot, quantity);
       clock.ahead = 0;
@@ -170,7 +172,7 @@ async function openDay(there: Record<Spot, number>, surplus: number) {
 
   return {
     take: (step: Step) => steps[step.kind](step.spot, step.quantity),
-    /** The count is brought to its end, registered and closed. */
+    /** Counts what is missing, then registers and closes the take. */
     async end() {
       for (const spot of SPOTS) await steps.count(spot, 0);
       for (const [spot, { meant }] of mistyped()) await write(spot, meant);
@@ -201,7 +203,7 @@ const step: fc.Arbitrary<Step> = fc.record({
   quantity,
 });
 
-it('leaves in the stock what lies there, and every paper says beforehand and for ever what was booked', async () => {
+it('sets the stock to what is there, and each sheet shows the same difference before it is booked and afterwards', async () => {
   await fc.assert(
     fc.asyncProperty(
       fc.record({ shelf: fc.integer({ min: 1, max: 9 }), storeRoom: quantity, box: quantity }),
@@ -226,7 +228,7 @@ it('leaves in the stock what lies there, and every paper says beforehand and for
 it.each([
   [60, 0],
   [57, -3],
-])('of goods sold while the clock stood a day ahead %d are left when they are counted', async (counted, difference) => {
+])('a sale was dated a day ahead by a wrong clock, then %d are counted', async (counted, difference) => {
   const { first: till, clock } = await openTills();
   const who = { ...till.as('supervisor'), terminalSeries: '1', locationId: 'tienda' };
   await recordStockEntry(till, { ...who, productId: 'arroz', quantity: 100, unitCost: 5 });

@@ -63,7 +63,7 @@ const move = { productId: 'arroz', locationId: 'tienda' };
 const lineIdOf = ({ items }: AdjustmentReadModel) => items[0]?.countLines?.at(-1)?.lineId ?? '';
 
 describe('a physical count', () => {
-  it('sets the stock to what all sheets counted; goods found later add to what is left by then', async () => {
+  it('sets the stock to the sum of all sheets; goods that are found later are added to what is left then', async () => {
     await recordStockEntry(shop, { ...shop.as('supervisor'), ...move, quantity: 42, unitCost: 2 });
     const take = await physicalTake();
     await capture(take, [counted(30)]);
@@ -81,7 +81,7 @@ describe('a physical count', () => {
     expect(await stock()).toBe(38);
   });
 
-  it('takes what is sold between the count and its approval for sold, also from between two shelves', async () => {
+  it('doesn’t miss goods that were sold between the count and its approval, or between counting two shelves', async () => {
     let minutes = 0;
     const clock = { nowISO: () => new Date(Date.UTC(2026, 0, 5, 9, minutes++)).toISOString() };
     shop = await createTestShop({ clock });
@@ -92,7 +92,7 @@ describe('a physical count', () => {
       recordStockExit(shop, { ...shop.as('cashier'), ...move, quantity, exitType: 'consumo_interno' });
     await capture(take, [counted(10, { location: 'Góndola' })]);
     await sell(5);
-    // Nineteen of twenty: one is missing, or one of the five was sold from here.
+    // Nineteen of twenty are counted here. One may be missing, but it may also be one of the five that were sold.
     await capture(take, [counted(19, { location: 'Depósito' })]);
     await sell(3);
     await approve(take);
@@ -121,7 +121,7 @@ describe('a physical count', () => {
     expect(await stock()).toBe(left);
   });
 
-  it('leaves alone what nobody counted, and goods with lots', async () => {
+  it('doesn’t change products that nobody counted, and refuses those with lots', async () => {
     await recordStockEntry(shop, { ...shop.as('supervisor'), ...move, quantity: 4 });
     const take = await physicalTake();
     await approve(take);
@@ -132,7 +132,7 @@ describe('a physical count', () => {
 });
 
 describe('an initial load', () => {
-  it('enters each lot by itself, ends the load of its locations and lets counts begin', async () => {
+  it('enters each lot by itself, and closing it ends the initial load, so that physical counts can begin', async () => {
     const take = await openTake('saldo_inicial');
     const lotA = { lotCode: 'A', expiresAt: '2026-03-01' };
     const lotB = { lotCode: 'B', expiresAt: '2026-04-01' };
@@ -158,7 +158,7 @@ describe('an initial load', () => {
     await openTake('conteo_fisico');
   });
 
-  it('needs no cost for a product that was counted as none', async () => {
+  it('needs no cost for a product of which nothing was found', async () => {
     const take = await openTake('saldo_inicial');
     await capture(take, [counted(0)]);
     await approve(take);
@@ -168,7 +168,7 @@ describe('an initial load', () => {
 });
 
 describe('the sheets of a take', () => {
-  it('wait for the take, whoever hands them in, and count for nothing once rejected', async () => {
+  it('wait for the take, whoever hands them in, and change nothing if they are rejected', async () => {
     const take = await openTake('saldo_inicial');
     const { adjustmentId } = await capture(take, [counted(5)], { role: 'supervisor' });
     const manager = { ...shop.as('supervisor'), adjustmentId };
@@ -189,7 +189,7 @@ describe('the sheets of a take', () => {
     await expect(rejection).rejects.toThrow('líneas ya registradas por la toma');
   });
 
-  it('let each worker correct and remove the own lines until the sheet is handed in, managers until posting', async () => {
+  it('let workers correct and remove their own lines until the sheet is handed in, and managers until it is posted', async () => {
     const take = await openTake('saldo_inicial');
     const sheet = await capture(take, [counted(5, {}, 'yogur')]);
     const { adjustmentId } = sheet;
@@ -225,7 +225,7 @@ describe('the sheets of a take', () => {
     await expect(late).rejects.toThrow('Esa línea ya fue registrada');
   });
 
-  it('tell a corrected line as one taken out and one put in, which terminals of any version count once', async () => {
+  it('send a corrected line as one that is removed and one that is added', async () => {
     const take = await openTake('saldo_inicial');
     const sheet = await capture(take, [{ ...counted(5), unitCost: 3 }]);
     const { adjustmentId } = sheet;
@@ -236,7 +236,7 @@ describe('the sheets of a take', () => {
     expect((await news()).slice(before)).toEqual(['AdjustmentCountLineRemoved', 'AdjustmentCountLinesAdded']);
   });
 
-  it('drop a product with its last line', async () => {
+  it('lose a product when its last line is removed', async () => {
     const sheet = await capture(await openTake('saldo_inicial'), [counted(5)]);
     const line = { adjustmentId: sheet.adjustmentId, lineId: lineIdOf(sheet) };
     const colleague = shop.as('stocker', { userId: 'otro' });
@@ -248,7 +248,7 @@ describe('the sheets of a take', () => {
 describe('codes that are in no catalogue', () => {
   const unknown = (code: string, quantity = 1) => ({ code, quantity });
 
-  it('keep the take open until a manager gives them to a product, in its unit, or discards them', async () => {
+  it('keep the take open until a manager chooses their product or discards them', async () => {
     const take = await openTake('saldo_inicial');
     const unidentified = ['111', '222', '333', '444'].map((code) => unknown(code, 3));
     const { adjustmentId } = await capture(take, [], { unidentified });
@@ -285,7 +285,7 @@ describe('a code that a manager names after the count', () => {
     await resolveUnidentified(shop, { ...shop.as('supervisor'), adjustmentId, lineId, productId: 'arroz' });
   };
 
-  it('counts as of when it was counted', async () => {
+  it('counts from the moment when it was counted', async () => {
     await recordStockEntry(shop, { ...shop.as('supervisor'), ...move, quantity: 10, unitCost: 2 });
     const take = await physicalTake();
     await name(take, GTIN, 10, async () => {
@@ -320,7 +320,7 @@ describe('opening a take', () => {
     await expect(openTake(type, [...locationIds])).rejects.toThrow(message);
   });
 
-  it('is for managers of all its locations, and so is all that follows', async () => {
+  it('is only for managers of all its locations, and so are all later steps', async () => {
     const elsewhere = shop.as('supervisor', { locationIds: ['almacen'] });
     const take = { terminalSeries: '1', type: 'saldo_inicial', startDate: '2026-01-05' } as const;
     await expect(createInventoryTake(shop, { ...elsewhere, ...take, locationIds: ['tienda'] })).rejects.toThrow(

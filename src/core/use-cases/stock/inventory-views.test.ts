@@ -32,7 +32,7 @@ describe('the stock list', () => {
       ({ name, locationId, quantity }) => `${name} ${locationId} ${quantity}`,
     );
 
-  it('has a row for each place, and one for what is nowhere', async () => {
+  it('has a row for each place, and one for a product that is nowhere in stock', async () => {
     await stockProduct(shop, 'arroz', 5);
     await enterStock(shop, 'arroz', 7, { locationId: 'almacen' });
     await stockProduct(shop, 'sal');
@@ -43,7 +43,7 @@ describe('the stock list', () => {
     expect(await rows({ productId: 'vino' })).toEqual(['vino tienda 2']);
   });
 
-  it('warns of goods that expire within a month, the expired first', async () => {
+  it('warns of goods that expire within a month, with the expired ones first', async () => {
     await stockProduct(shop, 'yogur', 0, { esPerecedero: true });
     const days = [31, 20, -7];
     for (const day of days) await enterStock(shop, 'yogur', 1, { expiresAt: inDays(day), lotCode: `${day}` });
@@ -57,7 +57,7 @@ describe('the stock list', () => {
   });
 });
 
-it('tells what goods in stock cost, and nothing of those that nobody knows', async () => {
+it('gives the cost of goods in stock, and leaves out those whose cost nobody knows', async () => {
   await stockProduct(shop, 'arroz', 10, {}, { unitCost: 2 });
   await enterStock(shop, 'arroz', 10, { unitCost: 4 });
   await enterStock(shop, 'arroz', 5, { unitCost: 9, locationId: 'almacen' });
@@ -99,7 +99,7 @@ it('follows a product through its documents', async () => {
   expect(await listStockMovements(shop, 'shop', 'arroz', 500)).toHaveLength(4);
 });
 
-it('names the papers behind the kardex: where a transfer went, how a claim ended', async () => {
+it('names the documents behind the kardex, where a transfer went and how a claim ended', async () => {
   await stockProduct(shop, 'arroz', 9);
   const who = { ...shop.as('supervisor'), terminalSeries: '01' };
   const { supplierId } = await createSupplier(shop, { ...who, name: 'Lima' });
@@ -129,7 +129,7 @@ it('names the papers behind the kardex: where a transfer went, how a claim ended
   expect(rows).toMatchObject([claim, claim, transfer, transfer, { docKind: undefined }]);
 });
 
-it('shows the newest movements of a product as they stand in its whole kardex', async () => {
+it('shows the newest movements of a product with the same figures as its whole kardex', async () => {
   await stockProduct(shop, 'arroz', 2);
   await enterStock(shop, 'arroz', 30);
   for (const quantity of [1, 3, 2]) await sell(shop, [units('arroz', quantity)]); // the second leaves two layers
@@ -150,7 +150,7 @@ it('shows the newest movements of a product as they stand in its whole kardex', 
   expect(await quantities(2)).toEqual({ rows: whole.slice(0, 1), opening: 28, isCut: true });
 });
 
-it('gives the newest rows of the whole kardex, with what lay there before them', async () => {
+it('gives the newest rows of the whole kardex, with the stock before them', async () => {
   await stockProduct(shop, 'arroz', 0);
   await enterStock(shop, 'arroz', 30, { unitCost: 2 });
   await enterStock(shop, 'arroz', 10, { unitCost: 3 });

@@ -19,7 +19,7 @@ beforeEach(async () => {
 });
 
 describe('locations', () => {
-  it('keep their code to themselves and their texts clean', async () => {
+  it('each have a code of their own, and texts without stray blanks', async () => {
     const created = await createLocation(shop, {
       ...by,
       code: ' pr-1 ',
@@ -47,7 +47,7 @@ describe('locations', () => {
     await expect(updateLocation(shop, { ...by, ...fields, locationId: 'tienda' })).rejects.toThrow(message);
   });
 
-  it('close only when empty, and are not edited while closed', async () => {
+  it('can only be closed when they are empty, and not edited while they are closed', async () => {
     const balance = (productId: string, quantity: number): StockBalanceReadModel => ({
       tenantId: shop.tenantId,
       productId,
@@ -71,7 +71,7 @@ describe('locations', () => {
     await expect(activateLocation(shop, target)).rejects.toThrow('Ese almacén ya está activo.');
   });
 
-  it('end and resume the load of their opening stock', async () => {
+  it('can close and reopen their initial load', async () => {
     const target = { ...by, locationId: 'almacen' };
     const closed = await closeInitialLoad(shop, target);
     expect(closed.initialLoad).toEqual({ closedAt: closed.updatedAt, closedBy: 'admin' });

@@ -25,7 +25,7 @@ const rebuild = (fromSaleCreatedAt?: string) =>
   rebuildSaleRevaluation(shop, { ...shop.as('supervisor'), fromSaleCreatedAt });
 
 describe('costing sales anew', () => {
-  it('takes the layers as they stood at each sale', async () => {
+  it('uses the layers as they were at each sale', async () => {
     await recordStockExit(shop, { ...shop.as('admin'), ...place, quantity: 2, exitType: 'merma' });
     await sell('a', 3, 5);
     await sell('b', 1, 3);
@@ -41,7 +41,7 @@ describe('costing sales anew', () => {
     ]);
   });
 
-  it('leaves estimates and earlier sales alone, and fails whole when goods are missing', async () => {
+  it('doesn’t change estimated costs and earlier sales, and changes nothing at all if goods are missing', async () => {
     await saveSaleWithoutStock(shop, { saleId: 'estimate', ...place, provisionalQuantity: 2 });
     await sell('short', 7, 1);
     await expect(rebuild()).rejects.toThrow('Insufficient stock while rebuilding sale short.');

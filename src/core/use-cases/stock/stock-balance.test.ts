@@ -66,7 +66,7 @@ async function everything({ readModelStore, adapters }: TestShop) {
   };
 }
 
-it('every balance is what its layers hold less what was sold without stock, and a refusal moves nothing', async () => {
+it('every balance is what its layers hold minus what was sold without stock, and a refusal moves nothing', async () => {
   await fc.assert(
     fc.asyncProperty(fc.array(command, { minLength: 5, maxLength: 25 }), async (commands) => {
       const shop = await createTestShop();

@@ -32,7 +32,7 @@ test('adds owned and consigned goods by location, of one company only', async ()
   });
 });
 
-test('tells only what changed since an earlier answer, sold-out products included', async () => {
+test('gives only what changed since an earlier answer, including products that are sold out', async () => {
   const { save, read } = await shopWithRice();
   await save({ productId: 'sugar', quantity: 1 });
   const { revision } = await read();

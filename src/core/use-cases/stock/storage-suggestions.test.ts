@@ -91,13 +91,13 @@ it('follows the latest reception, then the stock behind the shop floor, then the
   expect(await suggest({ productIds: [] })).toEqual(['local', 'B']);
 });
 
-it('sends nobody to a place where they may not receive', async () => {
+it('suggests no place where the worker may not receive goods', async () => {
   const actor = shop.actor('cashier', { permissions: ['receive_goods'], locationIds: ['tienda'] });
   expect(await suggest({ actor, productIds: ['pan'] })).toEqual(['local', 'tienda', 'tienda por_defecto']);
   await expect(suggest({ actor: shop.actor('cashier') })).rejects.toThrow('un supervisor');
 });
 
-it('takes a location by itself when it has no site or its site is closed', async () => {
+it('suggests only the location itself if it has no site or its site is closed', async () => {
   const only = { siteId: undefined, productIds: ['pan'] };
   expect(await suggest({ ...only, locationId: 'B' })).toEqual(['local', 'A', 'A por_defecto']);
   expect(await suggest({ ...only, locationId: 'kiosco' })).toEqual(['kiosco', 'kiosco', 'kiosco por_defecto']);

@@ -62,7 +62,7 @@ const layersAt = async (locationId: string, productId = 'arroz') =>
   ).map(({ remainingQuantity, unitCost, sourceId }) => [remainingQuantity, unitCost, sourceId]);
 const account = async () => (await getInterSiteAccount(shop, { actor: shop.actor('supervisor') }))[0];
 
-it('goods sent to another site are received in part, lost in part and paid for', async () => {
+it('goods that are sent to another site may partly arrive and partly get lost, and the site owes what arrived', async () => {
   await buy(4, 2);
   await buy(20, 2.5);
   const sent = await shipTransfer(shop, request(10));
@@ -108,7 +108,7 @@ it('goods sent to another site are received in part, lost in part and paid for',
   });
 });
 
-it('shipments on the road at the same time keep their own goods, with costs that became final meanwhile', async () => {
+it('shipments that are on the road at the same time keep their own goods, and get costs that became final meanwhile', async () => {
   await buy(10, 2);
   const first = await shipTransfer(shop, request(10));
   await buy(10, 5);
@@ -148,7 +148,7 @@ it('goods with serials arrive, get lost or travel on one by one', async () => {
   expect(await balance('sur', 'phone')).toBe(2);
 });
 
-it('what is called back covers what its origin sold meanwhile; what had arrived stays', async () => {
+it('goods that are called back cover what was sold at their origin meanwhile; those that had arrived stay', async () => {
   await buy(10, 2);
   const { transferId } = await shipTransfer(shop, request(10));
   await receive(transferId, 4);
