@@ -31,14 +31,14 @@ async function renaming() {
   return { shop, transactionManager, rename, state };
 }
 
-test('a command that fails leaves neither event nor record nor queue behind, and lets the next one in', async () => {
+test('a command that fails leaves no event and no record behind, and the next one can run', async () => {
   const { rename, state } = await renaming();
   const outcomes = await Promise.allSettled([rename('Lost', true), rename('Bodega')]);
   expect(outcomes.map((outcome) => outcome.status)).toEqual(['rejected', 'fulfilled']);
   expect(await state()).toEqual({ name: 'Bodega', events: 1, pending: 1 });
 });
 
-test('a command inside another shares its fate', async () => {
+test('a command inside another is undone with it', async () => {
   const { transactionManager, rename, state } = await renaming();
   const both = transactionManager.runInTransaction(async () => {
     await rename('Bodega');
@@ -48,7 +48,7 @@ test('a command inside another shares its fate', async () => {
   expect(await state()).toEqual({ name: 'Tienda', events: 0, pending: 0 });
 });
 
-test('a second connection carries the log into the file while the till works on', async () => {
+test('a second connection moves the log into the file while the till goes on working', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'log-'));
   const dbPath = join(folder, 'core.sqlite');
   const shop = await createTestShop({ dbPath });

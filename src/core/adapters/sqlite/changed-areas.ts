@@ -1,8 +1,8 @@
 import { AREAS, type Area, type AreaVersions } from '../../types/areas';
 
 /**
- * Which areas the committed transactions touched, by the events that they logged: those of this terminal and those
- * that came from others. What is rolled back was never touched. Versions only grow, so whoever misses one message
+ * Which areas the committed transactions changed, by the events that they logged: those of this terminal and those of
+ * others. A transaction that is rolled back changes none. Versions only grow, so a window that misses one message
  * learns the same from the next.
  */
 export class ChangedAreas {
@@ -17,7 +17,7 @@ export class ChangedAreas {
   }
 
   committed() {
-    // Other terminals may run a later version and log what no screen of this one shows.
+    // Events of a later version may be about areas that this one doesn't know.
     const areas = AREAS.filter((area) => this.touched.has(area));
     this.touched.clear();
     if (areas.length > 0) this.raise(areas);
@@ -27,7 +27,7 @@ export class ChangedAreas {
     this.touched.clear();
   }
 
-  /** For a change of which no event tells. */
+  /** For a change without an event. */
   raise(areas: readonly Area[]) {
     const raised = areas.map((area) => [area, (this.versions[area] ?? 0) + 1]);
     this.versions = { ...this.versions, ...Object.fromEntries(raised) };

@@ -2,7 +2,7 @@ import { type DerivedTable, listIn } from './derived-tables';
 
 const text = 'TEXT NOT NULL';
 
-/** Which receipts a supplier's invoice names. */
+/** Which receptions a supplier's invoice names. */
 export const invoicedReceipts: DerivedTable = {
   name: 'core_invoiced_receipts',
   columns: { tenant_id: text, invoice_id: text, purchase_id: text },
@@ -17,7 +17,7 @@ export const invoicedReceipts: DerivedTable = {
     WHERE receipt.value IS NOT NULL`,
 };
 
-/** The invoices that name receipts whose ids come as a JSON list. */
+/** The invoices that name receptions whose ids come as a JSON list. */
 export const INVOICES_OF_RECEIPTS = `
   SELECT invoice_id FROM core_invoiced_receipts
   WHERE tenant_id = ? AND purchase_id IN (SELECT value FROM json_each(?))`;

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { migrate } from './migrations';
 import { createTables } from './schema';
 
-it('an update takes each of its steps once on a file, and none where one fails', () => {
+it('an update runs each of its steps once on a file, and none if one fails', () => {
   const db = new DatabaseFile(':memory:');
   createTables(db);
   const taken = () => db.prepare('SELECT gtin FROM master_products').pluck().all();

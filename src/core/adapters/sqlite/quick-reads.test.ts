@@ -125,7 +125,7 @@ test.each(Object.entries(HOT_READS))('%s: no read of a whole table', async (_nam
 
 const optional = <Value>(value: fc.Arbitrary<Value>) => fc.option(value, { nil: undefined });
 const maybe = <Value extends string>(...values: Value[]) => optional(fc.constantFrom(...values));
-/** Some order of distinct days: lists by time have no ties. */
+/** Different days in any order, so that no two records have the same time. */
 const days = fc
   .shuffledSubarray(
     [...Array(12).keys()].map((day) => `2026-01-${day + 10}`),
@@ -237,7 +237,8 @@ test('quick reads give what a search through the whole lists gives, in its order
       async ([at, sales, moved, layers]) => {
         const store = createSqliteCoreStore(new DatabaseFile(':memory:'));
         const memory = createInMemoryReadModelStore();
-        // What is kept in memory is made before the sales, and each sale is saved twice, as by its payment.
+        // The memory for waiting sales is filled before there are any. Each sale is saved twice, as when it is paid
+        // later.
         await store.listSalesAwaitingStock('shop', 'leche', 'tienda');
         for (const [n, createdAt] of at.entries()) {
           const sale = aSale(`${n}`, { ...sales[n], createdAt });
@@ -283,7 +284,7 @@ test('demand is counted as stock is, in base units; services and unpaid sales ha
   }
 });
 
-test('tells documents of every kind by their ids alone, as their whole lists do', async () => {
+test('finds documents of every kind by their ids alone, with the same contents as in their lists', async () => {
   const shop = await createTestShop();
   const who = { ...shop.as('supervisor'), terminalSeries: '01' };
   const arroz = { productId: 'arroz', quantity: 1 };

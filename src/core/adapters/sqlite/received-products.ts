@@ -3,7 +3,7 @@ import { STATUS_OF } from './indexes';
 
 const text = 'TEXT NOT NULL';
 
-/** Which receipt brought which product, and where it was stored. */
+/** Which reception brought which product, and where it was stored. */
 export const receivedProducts: DerivedTable = {
   name: 'core_received_products',
   columns: {
@@ -27,12 +27,12 @@ export const receivedProducts: DerivedTable = {
     WHERE item.value ->> 'productId' IS NOT NULL`,
 };
 
-/** The receipts of products whose ids come as a JSON list. */
+/** The receptions of products whose ids come as a JSON list. */
 export const RECEIPTS_OF_PRODUCTS = `
   SELECT purchase_id FROM core_received_products
   WHERE tenant_id = ? AND product_id IN (SELECT value FROM json_each(?))`;
 
-/** The receipt of a product's latest arrival in one of the places, which come as a JSON list. */
+/** The reception of a product's latest arrival in one of the places, which come as a JSON list. */
 export const LATEST_ARRIVAL = `
   SELECT purchase_id FROM core_received_products AS arrival JOIN core_purchases USING (purchase_id)
   WHERE arrival.tenant_id = ? AND product_id = ? AND arrived_at IS NOT NULL

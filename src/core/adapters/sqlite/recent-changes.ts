@@ -18,7 +18,7 @@ export class RecentChanges {
     this.written = this.written.slice(REMEMBERED);
   }
 
-  /** After a change of which nobody can say what it touched. */
+  /** For a change that may have touched any product. */
   forgetAll() {
     this.forgotten += this.written.length + 1;
     this.written = [];

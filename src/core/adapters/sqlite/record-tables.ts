@@ -43,7 +43,7 @@ const code: CopiedColumn<{ code: string }> = {
   valueOf: (record) => normalizeCode(record.code),
 };
 
-/** Goods of one's own have no agreement: empty text, so that it can be part of a key. */
+/** The shop's own goods have no agreement. They get an empty text, so that the column can be part of a key. */
 const agreement: CopiedColumn<{ consignmentAgreementId?: string }> = {
   name: 'consignment_agreement_id',
   definition: "TEXT NOT NULL DEFAULT ''",

@@ -57,7 +57,7 @@ test.each(Object.values(recordTables).map((table) => [table.name, table as unkno
 );
 
 describe('catalogue', () => {
-  test('codes are found however they are typed, and records keep theirs', async () => {
+  test('codes are found however they are typed, and are stored as they were entered', async () => {
     await store.saveProduct(aProduct('p1', { sku: ' leche-1 ', active: false }));
     expect((await store.getProductBySku('shop', 'Leche-1 '))?.sku).toBe(' leche-1 ');
     expect(await store.getProductBySku('other', 'leche-1')).toBeNull();
@@ -121,7 +121,7 @@ describe('stock', () => {
     expect(await store.hasStockMovements('other')).toBe(false);
   });
 
-  test('a layer that closes leaves the open ones', async () => {
+  test('a closed layer is no longer among the open ones', async () => {
     await store.saveInventoryLayer(aLayer('l1'));
     await store.saveInventoryLayer(aLayer('l1', { status: 'closed', remainingQuantity: 0 }));
     expect(await store.listInventoryLayersByProduct('shop', 'leche', true)).toEqual([]);
@@ -157,14 +157,14 @@ describe('supplier invoices', () => {
     ...fields,
   });
 
-  test('the same paper is refused twice, until the first is cancelled', async () => {
+  test('an invoice can’t be entered again until the first one is cancelled', async () => {
     await store.saveSupplierInvoice(invoice('1'));
     await expect(store.saveSupplierInvoice(invoice('2'))).rejects.toThrow('UNIQUE');
     await store.saveSupplierInvoice(invoice('1', { status: 'cancelled' }));
     await store.saveSupplierInvoice(invoice('2'));
   });
 
-  test('the same paper from two terminals is kept twice, and both can still change', async () => {
+  test('an invoice that two terminals entered is kept twice, and both can still be changed', async () => {
     await store.saveSupplierInvoice(invoice('1'));
     await store.saveIncomingSupplierInvoice(invoice('2'));
     await store.saveSupplierInvoice(invoice('1', { supplierName: 'Gloria S.A.' }));
@@ -186,7 +186,7 @@ describe('events', () => {
     expect(await store.listByAggregate('sale')).toEqual([event('e1'), event('e2', { tenantId: 'branch' })]);
   });
 
-  test('events leave in the order of queueing, once, even when the clock was set back', async () => {
+  test('events are sent once, in the order in which they were queued, even if the clock was set back', async () => {
     await store.enqueue([event('e1'), event('e2'), event('practice', { tenantId: 'shop-practica' })]);
     db.prepare("UPDATE core_sync_outbox SET created_at = '1999' WHERE event_id = 'e2'").run();
     const pending = async (limit = 50, tenant = 'shop') =>

@@ -44,7 +44,7 @@ export type SqliteCoreStore = EventStore &
   ReadModelStore &
   TerminalReads & { areas: ChangedAreas; eraseRecords(tenantId: string): void };
 
-/** Brings the file up to date first; a file that can't be is an error. */
+/** Brings the file up to date first, and fails if that isn't possible. */
 export function createSqliteCoreStore(db: Database): SqliteCoreStore {
   const isNew = db.prepare('SELECT 1 FROM sqlite_schema').get() === undefined;
   // Written one by one, a new file's hundred tables and indexes keep a slow disk busy for half a minute.

@@ -29,7 +29,7 @@ export interface RecordTable<Model> extends Table {
   overwritten?: string[];
 }
 
-/** `createdAt` lies in `created_at`. */
+/** The column of a field: `created_at` for `createdAt`. */
 export const columnOf = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 
 type TextField<Model> = {
@@ -66,7 +66,9 @@ export function recordTable<Model extends object>(
 export const indexStatement = (table: string, name: string, covers: string) =>
   `CREATE ${name.startsWith('uq_') ? 'UNIQUE INDEX' : 'INDEX'} IF NOT EXISTS ${name} ON ${table} ${covers}`;
 
-/* Both create what is missing and leave what is there. */
+/*
+ * Both statements create what is missing, and change nothing that exists.
+ */
 
 export function tableStatement({ name, columns, key }: Table) {
   const parts = Object.entries(columns).map(([column, definition]) => `${column} ${definition}`);

@@ -4,7 +4,7 @@ import { changes, listedRecord, type Projection, type Shelf } from './projection
 const shelf: Shelf<AttributeDefinitionReadModel> = {
   id: 'attributeId',
   find: (store, id) => store.getAttributeDefinitionById(id),
-  // Only lists have a vocabulary; a new one starts empty.
+  // Only lists have values, and a new list has none yet.
   save: (store, { values = [], ...definition }) =>
     store.saveAttributeDefinition({ ...definition, values: definition.dataType === 'list' ? values : [] }),
 };
@@ -20,7 +20,7 @@ export const attribute: Projection<'attribute'> = {
   AttributeUpdated: updated,
   AttributeActivated: activated,
   AttributeDeactivated: deactivated,
-  // Products point to the value's id: it is added even where this terminal has the same word under another id.
+  // Products refer to the value's id. So it is added even if this terminal has the same word under another id.
   AttributeValueAdded: changes(shelf, { valueId: 'text', value: 'text' }, (known, { valueId, value }, { deviceTs }) =>
     known.values.some((entry) => entry.valueId === valueId)
       ? null

@@ -37,11 +37,11 @@ it.each([
   // Of a later version
   ['customer', 'CustomerUpdated', { customerId: 'c', nickname: null }],
   ['customer', 'CustomerMerged', { into: null }],
-])('leaves what %s tells as removed with %s', (area, type, payload) => {
+])('keeps the nulls that %s sends for removed fields with %s', (area, type, payload) => {
   expect(clean(area, type, payload)).toEqual(payload);
 });
 
-it('follows no event with a null where something must be; what is missing is allowed', () => {
+it('refuses a null in a field that must have a value, but lets the field be missing', () => {
   const { unitPrice, ...older } = aSaleLine('arroz');
   expect(() => clean('sale', 'SaleCreated', sold({ unitPrice: null }))).toThrow(MalformedEvent);
   expect(clean('sale', 'SaleDelivered', { items: [older] })).toEqual({ items: [older] });

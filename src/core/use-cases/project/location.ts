@@ -21,7 +21,8 @@ export const location: Projection<'location'> = {
   LocationDeactivated: deactivated,
   LocationSiteAssigned: changes(shelf, { siteId: 'text' }, (known, { siteId }, event) => {
     if (event.deviceTs !== GENESIS_TIME) return { ...known, siteId, updatedAt: event.deviceTs };
-    // A terminal placed a location that had no site there; somebody may have chosen one meanwhile.
+    // With this time, a terminal put a location without a site into one by itself. If somebody has chosen a site
+    // meanwhile, that stays.
     return known.siteId ? null : { ...known, siteId };
   }),
   LocationInitialLoadSet: changes(shelf, {}, (known, { initialLoad }, { deviceTs }) => ({

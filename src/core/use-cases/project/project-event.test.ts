@@ -66,7 +66,7 @@ import { receiveTransfer } from '../stock/transfer-arrivals';
 import { recordDispatchGuide, shipTransfer, transferStock } from '../stock/transfers';
 import { projectEvent } from './project-event';
 
-/** Time stands still: what a record notes and what its event tells then agree to the millisecond. */
+/** The clock stands still, so that the times in a record and in its events are the same to the millisecond. */
 const clock = { nowISO: () => '2026-01-05T15:00:00.000Z' };
 
 const as = (shop: TestShop) => ({ ...shop.as('admin'), terminalSeries: '01' });
@@ -229,7 +229,7 @@ async function hear(shop: TestShop, events: DomainEvent[]) {
   return statuses;
 }
 
-it('a till that only hears of it ends with the records of the till that did it', async () => {
+it('a till that only hears the events ends with the same records as the till that sent them', async () => {
   const till = await createTestShop({ clock });
   const elsewhere = await keepPlaces(till);
   const productId = await keepCatalogue(till);
@@ -265,7 +265,7 @@ it('a till that only hears of it ends with the records of the till that did it',
   expect(await next(listener)).toEqual(expected);
 });
 
-it('and so does what comes later: corrections, the answers of others, consigned goods', async () => {
+it('the same is true for corrections, answers of the biller and consigned goods', async () => {
   const till = await createTestShop({ clock, config: { paymentPolicy: 'partial_allowed' } });
   const who = as(till);
   const goods = { baseUnitCode: 'NIU', salePrice: 10, name: 'Cola' };
@@ -316,7 +316,7 @@ it('and so does what comes later: corrections, the answers of others, consigned 
     await till.revaluationAuditStore.listRevaluationSaleDiffs('shop'),
   );
   expect([...statuses].filter(([, status]) => status !== 'applied')).toEqual([]);
-  // Biller and till may share a series: a number that it gave isn't given again.
+  // The biller and the till may share a series: a number that the biller gave isn't given again.
   expect(await listener.readModelStore.nextDocumentNumber('shop', 'fiscal:nota_credito', 'BC01')).toBe(4);
 });
 
@@ -339,7 +339,7 @@ it.each([
   ['in_review', 'posted'],
   ['registered', 'posted and closed'],
 ])(
-  'a sheet handed in elsewhere meanwhile ends "%s" with its lines posted once when its take was %s',
+  'a sheet ends "%s", and its lines are posted only once, if another till hands it in after its take was %s',
   async (status) => {
     const counted = { takeId: '', adjustmentId: '', productId: '' };
     const { first, second, tell } = await tillsApart(async (till) => {
@@ -374,7 +374,7 @@ it.each([
   },
 );
 
-it('a field that a later version gives to a customer, a place, a category or a price list outlasts the edits of this one', async () => {
+it('an edit keeps fields that a later version gave to a customer, a place, a category or a price list', async () => {
   const [shop, other] = [await createTestShop({ clock }), await createTestShop({ clock, terminalId: 'till-2' })];
   const { readModelStore: store } = shop;
   const who = as(shop);
@@ -403,7 +403,7 @@ it('a field that a later version gives to a customer, a place, a category or a p
   expect(companyRecords(other)).toEqual(companyRecords(shop));
 });
 
-it("the number of a transfer's guide, noted where nobody had heard of its arrival yet, sends nothing off again", async () => {
+it("a guide's number from a till that hasn't heard of the transfer's arrival doesn't put the goods back on the road", async () => {
   const sent = { transferId: '' };
   const { first, second, tell } = await tillsApart(async (till) => {
     const who = as(till);
@@ -427,7 +427,7 @@ it("the number of a transfer's guide, noted where nobody had heard of its arriva
   }
 });
 
-it('a reception whose first invoice was cancelled stays with the second, though the first is heard of last', async () => {
+it('a reception whose first invoice was cancelled stays with the second, even if the first is heard of last', async () => {
   const till = await createTestShop({ clock });
   const who = as(till);
   const { productId } = await createProduct(till, { ...who, name: 'Cola', baseUnitCode: 'NIU', salePrice: 10 });

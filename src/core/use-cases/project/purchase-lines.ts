@@ -3,5 +3,5 @@ import { type Expected, read } from './projection';
 
 const PRICED: Expected<PricedPurchaseLine> = { lineSubtotal: 'number', lineTax: 'number', lineTotal: 'number' };
 
-/** A purchased line of another terminal; its amounts go into the totals. */
+/** A purchased line from another terminal. Its amounts have to be numbers, because they go into the totals. */
 export const pricedLine = <Line extends PricedPurchaseLine>(line: Line) => read<Line>(line, PRICED);
