@@ -202,7 +202,7 @@ const month = fc.asyncProperty(fc.array(step, { minLength: 10, maxLength: 90, si
   company.close();
 });
 
-it('whatever people change at tills that are apart, all end with the same records, also a new till', async () => {
+it('whatever people change at tills apart, all tills end with the same records, also a new one', async () => {
   const { MONTHS, SEED = MONTHS ? undefined : 7 } = process.env;
   await fc.assert(month, {
     endOnFailure: true,

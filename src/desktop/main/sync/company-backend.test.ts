@@ -103,7 +103,7 @@ it.each([
   expect(terminalIdOf(token)).toBe(terminalId);
 });
 
-it('signs with its own name what it does before it has heard of anybody', async () => {
+it('uses its own terminal id even before it has heard anything from the backend', async () => {
   const first = await startTerminal();
   const invoicing = { ...buildDefaultTenantConfig(TENANT), operationMode: 'invoicing_only' as const };
   await first.requireContext().tenantConfigStore.saveTenantConfig(invoicing);
@@ -125,7 +125,7 @@ it('works alone without a connection', async () => {
   expect(backend.requests).toEqual([]);
 });
 
-it('brings what the other tills did onto the open screens, and its own settings with it', async () => {
+it('updates the open screens and its own settings with what other tills did', async () => {
   const first = await startTerminal(offline);
   const config = await first.requireContext().tenantConfigStore.getByTenantId('tenant-demo');
   first.close();
@@ -148,7 +148,7 @@ it('brings what the other tills did onto the open screens, and its own settings 
   expect(service.locationId).toBe('tienda');
 });
 
-it('a new till leaves the settings alone, and charges nothing, before it has heard all that the company did', async () => {
+it('a new till doesn’t change settings or charge sales before it has heard the company’s whole history', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const config = buildDefaultTenantConfig(TENANT);
   const businessProfile = { ...PROFILE, tradeName: 'Donde Rosa', taxId: EMISOR.ruc, address: 'Av. Lima 7' };
@@ -201,7 +201,7 @@ it('a new till without connection on its first day says that it has to connect o
 });
 
 describe('fiscal series', () => {
-  it('goes on from the last number issued, in the real company, also while the terminal practises', async () => {
+  it('continues the numbers of the real company, even while the terminal practises', async () => {
     backend.answers['/v1/fiscal/series'] = () => series(120);
     const service = await startTerminal({ workspace: 'practice' });
     const { listSeriesFiscales, fiscalPortalUrl, fiscalInvoicingEnabled } = fiscal(service);
@@ -217,7 +217,7 @@ describe('fiscal series', () => {
     expect(await fiscalPortalUrl()).toBeNull();
   });
 
-  it('fills the profile and the only location, and leaves alone what people entered', async () => {
+  it('fills the profile and the only location, and doesn’t change what people entered', async () => {
     const place = { locationId: 'tienda', code: 'T', name: 'Tienda', type: 'store' };
     backend.events = [fromAnotherTill('location', 'LocationCreated', place, '2026-01-05T10:00:00.000Z')];
     backend.answers['/v1/fiscal/series'] = () => series(1, { emisor: EMISOR });
@@ -239,7 +239,7 @@ describe('fiscal series', () => {
   });
 });
 
-it('remembers the tables of detracción over a restart', async () => {
+it('still has the tables of detracción after a restart', async () => {
   const detracciones = {
     tipos: [{ value: 'a', label: 'A', tasa: 12 }],
     codigos: [{ codigo: '022', nombre: 'Otros' }],
@@ -253,7 +253,7 @@ it('remembers the tables of detracción over a restart', async () => {
 });
 
 describe('lookups', () => {
-  it('asks for a name only with a whole number, and tells while the registry is still looking', async () => {
+  it('asks for a name only with a complete number, and says if the registry is still looking', async () => {
     const answers = [
       { encontrado: false, estado: 'pendiente' },
       { encontrado: true, cliente: { razon_social: 'ROSA SAC', direccion: 'Grau 1', ubigeo: '15' } },
@@ -324,7 +324,7 @@ describe('lookups', () => {
     expect(await abrirPortalFiscal()).toEqual({ ok: false, error: 'Sin permiso' });
   });
 
-  it('tells why a Yape notice or a PDF cannot be had', async () => {
+  it('says why a Yape notice or a PDF isn’t available', async () => {
     backend.answers['/v1/yape/avisos/a%2F1/reclamar'] = () => ({
       status: 409,
       body: { error: { message: 'Ya es de otra venta.' } },

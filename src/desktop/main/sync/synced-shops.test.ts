@@ -159,7 +159,7 @@ it('keeps the money that two tills took for one held sale while offline', async 
 it.each([
   ['the answer', [0, 1]],
   ['the next advance', [1, 0]],
-])('what the invoicing service said about an advance stays; %s is heard first', async (_, order) => {
+])('the invoicing service’s answer about an advance stays; %s is heard first', async (_, order) => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
   const emissionPoints = tills.map(({ terminalId }, index) => ({
@@ -209,7 +209,7 @@ it.each([
   expect(await first.readModelStore.getSaleById(saleId)).toMatchObject({ status: 'voided' });
 });
 
-it('whatever two tills do to the same sales while apart, they end alike and nothing paid opens again', async () => {
+it('two tills end with the same sales, whatever they did to them while offline, and no paid sale is open again', async () => {
   const deed = fc.record({
     at: fc.constantFrom(0, 1),
     what: fc.constantFrom('hold', 'pay', 'advance', 'void', 'edit', 'exchange'),
@@ -254,7 +254,7 @@ it('whatever two tills do to the same sales while apart, they end alike and noth
   );
 }, 60_000);
 
-it('a sale voided at two tills while apart brings back its goods and the credit spent on it once', async () => {
+it('a sale that two tills void while offline brings back its goods and its store credit once', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first] = tills as [Till, Till];
   const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
@@ -284,7 +284,7 @@ it('a sale voided at two tills while apart brings back its goods and the credit 
   }
 });
 
-it('a sale whose goods are still to be heard of is voided only once they are', async () => {
+it('a sale can’t be voided at a till that hasn’t heard of all its goods yet', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
   const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
@@ -310,7 +310,7 @@ it('a sale whose goods are still to be heard of is voided only once they are', a
   }
 });
 
-it('a sale voided at one till and paid again at another gives back what left once more, and no more', async () => {
+it('a sale that is voided, paid again at another till and voided again leaves the stock as it was', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
   const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
@@ -328,7 +328,7 @@ it('a sale voided at one till and paid again at another gives back what left onc
   }
 });
 
-it('two people who add a forgotten product to one delivery while apart both find it, and its goods once', async () => {
+it('products that two people add to one delivery while offline both stay, and their goods count once', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
   const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
@@ -384,7 +384,7 @@ it.each([
   },
 );
 
-it('a till closed elsewhere shows as closed, though the backend took its opening last', async () => {
+it('another till’s closed shift shows as closed, even if the backend received its opening last', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
   const session = await first.readModelStore.findOpenCashSessionByTerminal('shop', 'till-1');
@@ -400,7 +400,7 @@ it('a till closed elsewhere shows as closed, though the backend took its opening
   expect(await second.readModelStore.getCashSessionById(sessionId)).toMatchObject({ status: 'closed' });
 });
 
-it('a sale paid and voided at one till stays void beside an advance that another took meanwhile', async () => {
+it('a sale that one till paid and voided stays voided, even if another took an advance meanwhile', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
   for (const till of tills) await till.configure({ paymentPolicy: 'partial_allowed' });
@@ -421,7 +421,7 @@ it('a sale paid and voided at one till stays void beside an advance that another
 it.each([
   ['the lower', [0, 1]],
   ['the higher', [1, 0]],
-])('a layaway that two tills finish and one voids bears one number, the lower; %s is heard first', async (_, order) => {
+])('a layaway that two tills finish and one voids has one number, the lower; %s is heard first', async (_, order) => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
   const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
@@ -436,7 +436,7 @@ it.each([
   expect(await first.readModelStore.getSaleById(saleId)).toMatchObject({ documentNumber: 'V-01-000001' });
 });
 
-it('a layaway whose advances at two tills reach its total tells how to get out of it', async () => {
+it('a layaway that was paid in full by advances at two tills says what to do next', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
   const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });
@@ -455,7 +455,7 @@ it('a layaway whose advances at two tills reach its total tells how to get out o
   expect(await second.readModelStore.getSaleById(saleId)).toMatchObject({ status: 'voided' });
 });
 
-it('an advance taken elsewhere meanwhile leaves a paid sale paid', async () => {
+it('a paid sale stays paid, even if another till took an advance meanwhile', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));
   const [first, second] = tills as [Till, Till];
   const { productId } = await createProduct(first, { ...first.as('admin'), ...NEW_PRODUCT, name: 'Arroz' });

@@ -72,7 +72,7 @@ export class Synchronisation {
     }
   }
 
-  /** Nothing asks the backend any more; what is under way comes to its end. */
+  /** Sends no new requests to the backend. Those that are under way are finished. */
   stop() {
     for (const end of this.endings.splice(0)) end();
   }
@@ -115,7 +115,9 @@ export class Synchronisation {
     console.log('[CoreService] SyncPullWorker (HTTP) started.');
   }
 
-  /** What the terminal itself needs of the company's settings and places may have come with them. */
+  /**
+   * Reads again what the terminal itself needs of the company's settings and places. It may have come with the news.
+   */
   private async takeNews() {
     const { service } = this;
     if (!service.locationId) {

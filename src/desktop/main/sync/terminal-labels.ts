@@ -5,7 +5,9 @@ import type { CoreService } from '../core-service/core-service';
 import { readJsonFile, writeJsonFile } from '../core-service/json-file';
 import type { BackendConnection } from '../core-service/terminal-settings';
 
-/* What the company calls its tills, so that a ticket of another one can be told by name. */
+/*
+ * The names that the company gave its tills, so that a ticket from another till can show where it is from.
+ */
 
 const fileOf = ({ userDataDir }: CoreService) => join(userDataDir, 'cajas.json');
 

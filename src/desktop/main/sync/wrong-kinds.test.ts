@@ -141,12 +141,12 @@ async function culpritsIn(page: DomainEvent[]): Promise<string[]> {
   return [...(await culpritsIn(page.slice(0, half))), ...(await culpritsIn(page.slice(half)))];
 }
 
-it('whatever field of whatever event is of a wrong kind, the till receives, sells and shows its lists', async () => {
+it('the till receives, sells and shows its lists, whichever field of an event has a value of a wrong kind', async () => {
   expect(events.size).toBeGreaterThan(80);
   for (const event of events.values()) expect(await culpritsIn([...arriving(event)])).toEqual([]);
 }, 90_000);
 
-it('an advance without a date stops no other sale', async () => {
+it('an advance without a date doesn’t stop other sales', async () => {
   const paid = events.get('SalePaymentAdded') ?? expect.unreachable();
   const { sale } = paid.payload as { sale: SaleReadModel };
   const advances = [{ advanceId: 'a', documentNumber: 'A-01-000001', amount: 5, by: 'rosa' }];
@@ -155,7 +155,7 @@ it('an advance without a date stops no other sale', async () => {
   expect(await culpritsIn([event])).toEqual([]);
 });
 
-it('settings of an older till that no calendar can follow close no list', async () => {
+it('settings with impossible numbers of days don’t keep any list from opening', async () => {
   const config = await sqlite().tenantConfigStore.getByTenantId(TENANT);
   const days = 999_999_999;
   const demandPlanning = { windowDays: days, leadTimeDays: days, safetyDays: days, coverDays: days };
