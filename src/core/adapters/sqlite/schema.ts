@@ -21,7 +21,7 @@ const eventTables: Table[] = [
       actor_id: text,
       terminal_id: text,
       schema_version: "TEXT NOT NULL DEFAULT '1'",
-      /** 1 if this version can't follow the event. An update tries again. */
+      /** 1 if the event couldn't be followed yet, for example because only a later version knows its kind. */
       passed_over: 'INTEGER',
       /** The event's place among those of its record. */
       place: 'REAL NOT NULL DEFAULT 0',

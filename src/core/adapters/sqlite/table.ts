@@ -66,9 +66,7 @@ export function recordTable<Model extends object>(
 export const indexStatement = (table: string, name: string, covers: string) =>
   `CREATE ${name.startsWith('uq_') ? 'UNIQUE INDEX' : 'INDEX'} IF NOT EXISTS ${name} ON ${table} ${covers}`;
 
-/*
- * Both statements create what is missing, and change nothing that exists.
- */
+/* Both statements create what is missing, and change nothing that exists. */
 
 export function tableStatement({ name, columns, key }: Table) {
   const parts = Object.entries(columns).map(([column, definition]) => `${column} ${definition}`);

@@ -15,9 +15,7 @@ import { cancelTransfer, receiveTransfer } from './transfer-arrivals';
 import { shipTransfer } from './transfers';
 import { listSerialRegistry } from './unit-views';
 
-/*
- * Radios with serial numbers are bought, sold, brought back, carried and repaired at random.
- */
+/* Radios with serial numbers are bought, sold, brought back, carried and repaired at random. */
 
 const step = fc.record({
   what: fc.constantFrom(

@@ -143,9 +143,7 @@ it('an order, sales of half its goods, then the freight, then a dearer invoice: 
   expect(order).toMatchObject({ status: 'received' });
 });
 
-/*
- * One delivery has two lines of the same product. Its goods are sold, carried, corrected and priced in any order.
- */
+/* One delivery has two lines of the same product. Its goods are sold, carried, corrected and priced in any order. */
 
 const cents = fc.integer({ min: 1, max: 2000 }).map((amount) => amount / 100);
 const step = fc.oneof(

@@ -5,9 +5,7 @@ import type { CoreService } from '../core-service/core-service';
 import { readJsonFile, writeJsonFile } from '../core-service/json-file';
 import type { BackendConnection } from '../core-service/terminal-settings';
 
-/*
- * The names that the company gave its tills, so that a ticket from another till can show where it is from.
- */
+/* The names that the company gave its tills, so that a ticket from another till can show where it is from. */
 
 const fileOf = ({ userDataDir }: CoreService) => join(userDataDir, 'cajas.json');
 

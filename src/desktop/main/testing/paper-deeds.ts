@@ -60,9 +60,7 @@ import { cancelTransfer, receiveTransfer } from '../../../core/use-cases/stock/t
 import { shipTransfer, transferStock } from '../../../core/use-cases/stock/transfers';
 import { type at, PRODUCTS, type Till } from './tills-apart';
 
-/*
- * What people do with the documents of a shop. Each deed takes any document that it finds, and may be refused.
- */
+/* What people do with the documents of a shop. Each deed takes any document that it finds, and may be refused. */
 
 export interface Deed {
   till: Till;
