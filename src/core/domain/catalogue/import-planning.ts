@@ -240,26 +240,27 @@ function planProduct(planning: Planning, row: SheetRow, errors: string[]): Plann
     planned.action = context.updateExisting ? 'update' : 'skip';
     planned.productId = existing.productId;
     Object.assign(planned, compareWithExisting(planning, row, planned, existing));
-    const loss = newLoss(context, planned, existing);
-    const advice = loss && adviceOnLoss(planned, existing);
-    if (advice) errors.push(`${loss}: ${advice}`);
-    else if (loss) planned.changes.push(loss);
   }
+  const loss = lossOf(context, planned, existing);
+  const advice = loss && adviceOnLoss(planned, existing);
+  if (advice) errors.push(`${loss}: ${advice}`);
+  else if (loss) planned.changes.push(loss);
   return planned;
 }
 
-/** Says so if the price doesn't cover the cost any more. Goods that are sold at a loss already stay as they are. */
-function newLoss(
+/** Says so if the price doesn't cover the cost. Goods that the shop sells at a loss already stay as they are. */
+function lossOf(
   { igvCredit, pricesIncludeIgv = true }: PlanContext,
   { salePrice, standardCost, defaultTaxRate }: PlannedRow,
-  existing: ExistingProduct,
+  existing?: ExistingProduct,
 ): string {
-  const price = salePrice || existing.salePrice;
-  const cost = standardCost || existing.standardCost;
+  const price = salePrice || (existing?.salePrice ?? 0);
+  const cost = standardCost || (existing?.standardCost ?? 0);
   const withIgv = igvCredit && pricesIncludeIgv;
   const isCovered = (paid: number, taken: number) =>
     roundTo(storedCostFromGross(taken, defaultTaxRate, withIgv), 4) > paid;
-  if (isCovered(cost, price) || !isCovered(existing.standardCost, existing.salePrice)) return '';
+  const wasCovered = !existing || isCovered(existing.standardCost, existing.salePrice);
+  if (price === 0 || isCovered(cost, price) || !wasCovered) return '';
   const remark = withIgv && defaultTaxRate > 0 ? ' con IGV' : '';
   return `El precio de ${price} no cubre el costo de ${displayCostGross(cost, defaultTaxRate, withIgv)}${remark}`;
 }
@@ -269,11 +270,11 @@ function newLoss(
  * pays, and the cost may be that of a whole box or roll. Costs that rose by a fifth are plain, and so is a price below
  * the cost that stands beside it: a clearance.
  */
-function adviceOnLoss({ standardCost, baseUnitCode }: PlannedRow, existing: ExistingProduct): string {
+function adviceOnLoss({ salePrice, standardCost, baseUnitCode }: PlannedRow, existing?: ExistingProduct): string {
   if (standardCost === 0) {
     return 'si es lo que cobra el proveedor, titula "Costo" su columna; si es el tuyo, escribe también el costo';
   }
-  const isOfSeveral = standardCost >= 1.5 * (existing.standardCost || existing.salePrice);
+  const isOfSeveral = standardCost >= 1.5 * (existing?.standardCost || existing?.salePrice || salePrice);
   return isOfSeveral ? `escribe el costo por ${unitPhrase(baseUnitCode, 1)}, o sube el precio` : '';
 }
 
