@@ -138,6 +138,21 @@ describe('a list', () => {
       ],
     ));
 
+  it('of a hardware shop’s stock says cost, price and unit in short', async () => {
+    const plan = await check(
+      ['N°', 'Código', 'Detalle', 'Unid. Med.', 'Cant.', 'P.U. Costo', 'P.U. Venta', 'Importe'],
+      [
+        [1, 'TB-01', 'Tubo PVC', 'UND', 20, 9.5, 14, 280, '14 unit'],
+        [2, 'AL-16', 'Alambre', 'KLS', 50, 5, 7.5, 375, '7.5 kg'],
+        [null, null, 'Total', null, null, null, null, 655, 'Parece una suma'],
+      ],
+    );
+    expect(plan.rows.map(({ name, costTyped }) => [name, costTyped]).slice(0, 2)).toEqual([
+      ['Tubo PVC', 9.5],
+      ['Alambre', 5],
+    ]);
+  });
+
   it('of car parts may have no price: costs come in, and it says which columns nobody reads', async () => {
     const plan = await check(
       ['Código', 'Descripción', 'Precio sugerido', 'Costo', 'Ubicación'],
