@@ -608,6 +608,29 @@ it('what a roll or a box costs is no cost of a metre or a kilo', () =>
     },
   ));
 
+it('nobody gets twelve bottles for the price of one, or a bottle for twelve boxes', () =>
+  check(
+    ['SKU', 'Producto', 'Unidad', 'Factor', 'Desde', 'Precio'],
+    [
+      ['BEER', 'Cerveza', 'Botella', null, null, 7.5, 'Presentación de la fila 3 inválida'],
+      ['BEER', null, 'Caja', 12, null, 7, 'Trae 12 y no cuesta más que 1 botella (7.5): pon el precio de todo junto'],
+      ['MALT', 'Malta', 'Caja', null, null, 84, 'Presentación de la fila 5 inválida'],
+      ['MALT', null, 'Botella', 12, null, 7.5, 'Trae 12 y no cuesta más que 1 caja (84)'],
+      ['SODA', 'Soda', 'Botella', null, null, 3, 'Escala de la fila 7 inválida'],
+      [
+        'SODA',
+        null,
+        'Botella',
+        null,
+        12,
+        33,
+        'La escala sube el precio de 1 botella (3): escribe lo que cuesta 1 botella',
+      ],
+      ['RICE', 'Arroz', 'Saco', null, null, 180, '180 sack'],
+      ['RICE', null, 'Bolsa', 0.5, null, 92, '92 bag'],
+    ],
+  ));
+
 it('what a box costs is no cost of a bottle in a shop’s first list either', async () => {
   const { rows } = await check(
     ['Producto', 'P. venta', 'P. compra'],
