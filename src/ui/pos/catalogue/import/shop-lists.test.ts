@@ -881,13 +881,12 @@ it('a shop that shortens names, or gives one code to other goods, still brings i
       ['3', 'Gaseosa Coca-Cola', 4, '4 unit'],
       ['4', 'Escoba', 9, 'El SKU 4 es de "Lejía": si es otro producto, dale un SKU propio o bórralo; si es el mismo'],
       ['5', 'Ace', 8, 'El SKU 5 es de "Aceite"'],
-      ['6', 'Atún', 6, '6 unit'],
-      ['7', 'Sal', 4, '4 unit'],
+      ['6', 'ATUN FLORIDA', 6, '6 unit'],
     ],
     {
       ...{ 1: product('Arroz Costeño'), 2: product('Detergente Bolívar 1 kg') },
       ...{ 3: product('Coca-Cola'), 4: product('Lejía'), 5: product('Aceite') },
-      ...{ 6: product('Atún'), 7: product('Sal') },
+      6: product('Atún'),
     },
   ));
 
