@@ -42,6 +42,10 @@ const OTHER_TITLES: Titles = {
     ...['und', 'unid', 'unidad medida', 'unid medida', 'und medida', 'u medida'],
     ...['und med', 'unid med', 'unidad med', 'unidad venta'],
   ],
+  tax: [
+    ...['afecto', 'afecto igv', 'tipo igv'],
+    ...['afectacion', 'afectacion igv', 'tipo afectacion', 'tipo afectacion igv'],
+  ],
   cost: [
     ...['costo unitario', 'costo unit', 'costo unidad', 'costo und', 'costo compra', 'p compra', 'precio costo'],
     ...['p costo', 'pu costo', 'pu compra'],

@@ -608,6 +608,19 @@ it('what a roll or a box costs is no cost of a metre or a kilo', () =>
     },
   ));
 
+it.each<[string, Row, (string | undefined)[]]>([
+  ['Afecto IGV', ['SI', 'NO', 'NO'], [undefined, undefined, undefined]],
+  ['Tipo de IGV', ['Gravado - Operación Onerosa', 'Exonerado', 'Inafecto'], [undefined, 'exonerado', 'inafecto']],
+  ['Tipo Afectación IGV', [10, '20', 30], [undefined, 'exonerado', 'inafecto']],
+])('goods without IGV stay so under the titles of other programs: %s', async (title, cells, treatments) => {
+  const { plan } = await planOf({
+    Lista: [['Producto', 'Precio', title], ...cells.map((cell, at) => [`Producto ${at}`, 9, cell])],
+  });
+  expect(plan.rows.map(({ defaultTaxRate }) => defaultTaxRate)).toEqual([0.18, 0, 0]);
+  expect(plan.rows.map(({ taxAffectation }) => taxAffectation)).toEqual(treatments);
+  expect(plan.rows.flatMap(({ errors }) => errors)).toEqual([]);
+});
+
 it('nobody gets twelve bottles for the price of one, or a bottle for twelve boxes', () =>
   check(
     ['SKU', 'Producto', 'Unidad', 'Factor', 'Desde', 'Precio'],
