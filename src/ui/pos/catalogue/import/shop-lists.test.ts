@@ -138,6 +138,12 @@ describe('a list', () => {
       ],
     ));
 
+  it('of a distributor has its own price beside the suggested one: the shop says which it charges', async () => {
+    const goods = ['Caramelo', 8, 10];
+    await check(['Producto', 'Precio', 'PVP sugerido'], [[...goods, 'titula "Precio de venta" lo que cobras tú']]);
+    await check(['Producto', 'Precio', 'Precio de venta'], [[...goods, '10 unit']]);
+  });
+
   it('of a hardware shop’s stock says cost, price and unit in short', async () => {
     const plan = await check(
       ['N°', 'Código', 'Detalle', 'Unid. Med.', 'Cant.', 'P.U. Costo', 'P.U. Venta', 'Importe'],
