@@ -18,10 +18,16 @@ export async function letterhead(
   { logo, address }: LetterheadOptions,
 ): Promise<Pick<ReceiptPrintDoc, 'headline' | 'headMeta' | 'logo' | 'practica' | 'sym'>> {
   const profile = useTenantConfig().config.value.businessProfile;
+  const { tradeName = '', legalName = '', taxId = '' } = profile ?? {};
   return {
     sym: currencySymbol(),
-    headline: profile?.tradeName || profile?.legalName || '',
-    headMeta: [profile?.taxId ? `RUC: ${profile.taxId}` : '', address || direccionDelNegocio(profile)],
+    headline: tradeName || legalName,
+    headMeta: [
+      // SUNAT wants to see under which name the RUC is registered.
+      tradeName && legalName !== tradeName ? legalName : '',
+      taxId && `RUC: ${taxId}`,
+      address || direccionDelNegocio(profile),
+    ],
     logo: await logoDelPapel(pos, logo === 'ticket'),
     practica: pos.workspace === 'practice',
   };

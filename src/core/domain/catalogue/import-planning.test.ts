@@ -150,7 +150,7 @@ test.each([
     ['name', undefined, 'price'],
   ],
   [
-    ['Precio de venta', 'Precio', 'Nombre del producto', 'Producto'],
+    ['Precio', 'Precio de venta', 'Nombre del producto', 'Producto'],
     [undefined, 'price', undefined, 'name'],
   ],
 ])('%s head %s', (headers, columns) => {

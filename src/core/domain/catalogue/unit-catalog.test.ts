@@ -14,6 +14,7 @@ test.each([
   ['kg', 1 + 1e-10, 'kilogramo'],
   ['HUR', 2, 'horas'],
   ['luz', 2, 'luces'],
+  ['m2', 2.88, 'm2'],
 ])('%s × %d reads "%s"', (code, quantity, phrase) => {
   expect(unitPhrase(code, quantity)).toBe(phrase);
 });

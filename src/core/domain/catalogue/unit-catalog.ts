@@ -32,6 +32,12 @@ export const UNIT_CATALOG: readonly CatalogUnit[] = [
   { code: 'cm', name: 'Centímetro', category: 'length' },
 ];
 
+/** No picker offers them, but lists bring them: tiles are sold by the square metre, sand by the cubic metre. */
+export const LISTED_MEASURES = [
+  { code: 'm2', name: 'm2' },
+  { code: 'm3', name: 'm3' },
+] as const;
+
 /** The only units of an invoiced service; their codes are the tax authority's. */
 export const UNIDADES_DE_SERVICIO = [
   { code: 'ZZ', name: 'Servicio' },
@@ -55,7 +61,10 @@ export const unitLabel = (code: string) => nameByCode.get(code) ?? code;
 
 /** The usual step for the quantity of a product: whole units if it is counted, hundredths if it is measured. */
 export const usualSaleStep = (baseUnitCode: string) =>
-  (catalogUnit(baseUnitCode)?.category ?? 'count') === 'count' ? 1 : 0.01;
+  LISTED_MEASURES.some(({ code }) => code === baseUnitCode) ||
+  (catalogUnit(baseUnitCode)?.category ?? 'count') !== 'count'
+    ? 0.01
+    : 1;
 
 /** The unit's name beside a quantity: "1 caja", "3 blísteres". */
 export function unitPhrase(code: string, quantity: number) {
@@ -67,6 +76,7 @@ export function unitPhrase(code: string, quantity: number) {
 export const unitArticle = (code: string) => (/(a|dad)$/.test(unitPhrase(code, 1)) ? 'la' : 'el');
 
 function plural(word: string) {
+  if (/\d$/.test(word)) return word; // m2
   if (/[aeiouáéíóú]$/.test(word)) return `${word}s`;
   if (word.endsWith('ón')) return `${word.slice(0, -2)}ones`;
   if (word.endsWith('z')) return `${word.slice(0, -1)}ces`;

@@ -1,5 +1,5 @@
 import { fold } from '../text';
-import { UNIT_CATALOG, unitPhrase } from './unit-catalog';
+import { LISTED_MEASURES, UNIT_CATALOG, unitPhrase } from './unit-catalog';
 
 /** What lists of shops and suppliers write for a unit, in addition to its code and its name in singular and plural. */
 const SHORT_FORMS: Readonly<Record<string, readonly string[]>> = {
@@ -9,8 +9,9 @@ const SHORT_FORMS: Readonly<Record<string, readonly string[]>> = {
   dozen: ['doc', 'dna', 'dz', 'dzn'],
   sixpack: ['six pack', 'six packs', 'sixpacks'],
   bag: ['bls'],
+  roll: ['rll', 'rllo'],
   bottle: ['bot'],
-  kg: ['kilo', 'kilos', 'kgs', 'kgr', 'kgrs', 'kgm'],
+  kg: ['kilo', 'kilos', 'kgs', 'kgr', 'kgrs', 'kgm', 'kls', 'klg', 'klgs'],
   g: ['gr', 'grs', 'gms', 'grm'],
   lb: ['lbs'],
   l: ['lt', 'lts', 'ltr', 'ltrs'],
@@ -18,10 +19,12 @@ const SHORT_FORMS: Readonly<Record<string, readonly string[]>> = {
   gal: ['gl', 'gls', 'gln', 'gll'],
   m: ['mt', 'mts', 'mtr'],
   cm: ['cms'],
+  m2: ['m²', 'mt2', 'mts2', 'metro cuadrado', 'metros cuadrados'],
+  m3: ['m³', 'mt3', 'mts3', 'metro cubico', 'metros cubicos'],
 };
 
 const codeBySpelling = new Map(
-  UNIT_CATALOG.flatMap(({ code, name }) =>
+  [...UNIT_CATALOG, ...LISTED_MEASURES].flatMap(({ code, name }) =>
     [code, name, unitPhrase(code, 2), ...(SHORT_FORMS[code] ?? [])].map((spelling) => [fold(spelling), code] as const),
   ),
 );

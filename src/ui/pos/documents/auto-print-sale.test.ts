@@ -14,7 +14,7 @@ let invoicing = false;
 let portal: string | null = null;
 const businessProfile = {
   tradeName: 'Bodega Lucho',
-  legalName: '',
+  legalName: 'Quispe Rojas E.I.R.L.',
   taxId: '20123456789',
   address: 'Jr. Puno 1',
   phone: '',
@@ -101,10 +101,11 @@ test('advances that were invoiced before are taken off the total, and their paym
   expect(paper.consulta?.enlace).toContain('m=59.00');
 });
 
-test('a factura names its buyer’s address, or the place that the goods go to', async () => {
+test('a factura names its seller, and its buyer’s address, or the place that the goods go to', async () => {
   const buyer = { customerName: 'Comercial Sur', customerDoc: '20123456786', customerAddress: 'Jr. Tacna 5' };
   receipt = () => aSaleReceipt({ ...buyer, fiscal: factura('7') });
   await autoPrintSaleTicket(pos, 'sale', true, 0);
+  expect(printed[0]).toContain('Bodega Lucho | Quispe Rojas E.I.R.L. | RUC: 20123456789 |');
   expect(printed[0]).toContain('DOC. CLIENTE: 20123456786 | DIRECCIÓN: Jr. Tacna 5');
   receipt = () => aSaleReceipt({ ...buyer, fiscal: factura('7'), deliveryLocation: { address: 'Obra Norte' } });
   await autoPrintSaleTicket(pos, 'sale', true, 0);

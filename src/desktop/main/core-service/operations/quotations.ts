@@ -32,6 +32,9 @@ export const quotations = (service: CoreService): Asynchronous<QuotationsOperati
     cancelQuotation(service.requireContext(), await signed(service, { quotationId, reason })),
   async enlaceDeCotizacion(quotationId) {
     const { publicToken } = await getQuotation(service.requireContext(), service.actor, quotationId);
-    return enlacePublicoDeCotizacion(service.backendUrl || service.options.defaultBackendUrl, publicToken);
+    // The backend shows the quotation. Without one, the customer would get an address that leads nowhere.
+    const { connection } = service.sync;
+    if (!connection) throw new Error('Para el enlace hace falta el facturador enlazado.');
+    return enlacePublicoDeCotizacion(connection.baseUrl, publicToken);
   },
 });
