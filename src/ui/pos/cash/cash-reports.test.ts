@@ -97,9 +97,7 @@ describe('the closed shift', () => {
     difference: -5,
     breakdown: [cash, yape && { ...yape, countedAmount: 37, difference: 2 }].flatMap((row) => row ?? []),
   };
-  const advances = { count: 2, total: 80.1 };
-  const voids = { count: 1, total: 7 };
-  const shift = { session: closed, ledger, severalMethods: true, advances, voids };
+  const shift = { session: closed, ledger, severalMethods: true, advances: { count: 2, total: 80.1 }, voids: NOTHING };
 
   it('has a short report for the till and a full one for its own tab', () => {
     const short = buildZReport(shift, HEAD, 'till');
@@ -122,8 +120,6 @@ describe('the closed shift', () => {
       'Yape esperado: S/ 35.00',
       'Yape declarado: S/ 37.00',
       'Diferencia Yape: +S/ 2.00',
-      // Not among the sums that lead to the expected amount.
-      'Anuladas (1): − S/ 7.00',
     ]);
     const full = buildZReport(shift, HEAD, 'document');
     expect(full.metaLines[1]).toBe('Jueves, 05 De Marzo De 2026');

@@ -159,6 +159,7 @@ export function buildZReport(
       ],
       breakdown.map(({ label, salesTotal }) => ({ label, value: money(salesTotal) })),
       advancesRow(advances, money),
+      voidsRow(voids, money),
       otherMoney(breakdown, ledger, money),
       paid > 0 ? [muted('Pagos a proveedor', `− ${money(paid)}`)] : [],
       [
@@ -173,8 +174,6 @@ export function buildZReport(
           strong(`${row.label} declarado`, money(row.countedAmount)),
           strong(`Diferencia ${row.label}`, `${(row.difference ?? 0) > 0 ? plus : ''}${money(row.difference)}`),
         ]),
-      // The sales above don't contain them. Further up, whoever adds up the paper would take them off once more.
-      voidsRow(voids, money),
     ],
     foot: 'Cierre de turno',
   };
