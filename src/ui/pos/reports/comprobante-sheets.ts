@@ -1,5 +1,6 @@
 import type { ComprobantesReport } from '../../../core/types/fiscal-report';
 import { countsInNet, documentKindOf, ESTADOS, signedAmounts, summaryLines, unlistedNotice } from './comprobante-rows';
+import { sheetTable } from './sheet-table';
 import type { WorkbookRow, WorkbookSheet } from './workbook';
 import { sheetDate } from './workbook-names';
 
@@ -27,23 +28,23 @@ export function comprobanteSheets({ periodo, lugar, generado, report }: Comproba
     ['Tipo', 'Cantidad', 'Base', 'IGV', 'Total'],
     ...summaryLines(report).map(({ label, cantidad, base, igv, total }) => [label, cantidad, base, igv, total]),
   ];
-  const documentos: WorkbookRow[] = [
+  const documentos = sheetTable(
+    'Comprobantes',
     [
-      ...['Fecha', 'Tipo', 'Número', 'Número interno', 'Cliente', 'RUC / DNI'],
-      ...['Base', 'IGV', 'Total', 'Estado', 'En el neto'],
+      ['Fecha', ({ fecha }) => sheetDate(fecha), 'date'],
+      ['Tipo', documentKindOf],
+      ['Número', ({ numero }) => numero || undefined],
+      ['Número interno', ({ numeroInterno }) => numeroInterno],
+      ['Cliente', ({ cliente }) => cliente ?? 'Público general'],
+      ['RUC / DNI', ({ docCliente }) => docCliente],
+      ['Base', (row) => signedAmounts(row).base, 'money'],
+      ['IGV', (row) => signedAmounts(row).igv, 'money'],
+      ['Total', (row) => signedAmounts(row).total, 'money'],
+      ['Estado', ({ estado }) => estado && ESTADOS[estado]],
+      ['En el neto', (row) => (countsInNet(row) ? 'Sí' : 'No')],
     ],
-    ...report.filas.map((row) => {
-      const { base, igv, total } = signedAmounts(row);
-      return [
-        ...[sheetDate(row.fecha), documentKindOf(row), row.numero || undefined, row.numeroInterno],
-        ...[row.cliente ?? 'Público general', row.docCliente, base, igv, total],
-        ...[row.estado && ESTADOS[row.estado], countsInNet(row) ? 'Sí' : 'No'],
-      ];
-    }),
-    ...(notice ? [[], [undefined, notice]] : []),
-  ];
-  return [
-    { nombre: 'Resumen', filas: resumen, montos: [2, 3, 4] },
-    { nombre: 'Comprobantes', filas: documentos, montos: [6, 7, 8], fechas: [0] },
-  ];
+    report.filas,
+    notice ? [[], [undefined, notice]] : [],
+  );
+  return [{ nombre: 'Resumen', filas: resumen, montos: [2, 3, 4] }, documentos];
 }
