@@ -6,6 +6,7 @@ import { promotionSaving } from '../../domain/sales/line-discounts';
 import { askedUnits } from '../../domain/sales/line-quantities';
 import { newestFirst } from '../../domain/text';
 import type { CommandBase } from '../../types/actor';
+import type { AllFields } from '../../types/all-fields';
 import type { CoreContext } from '../../types/context';
 import type { EventType } from '../../types/event-contents';
 import type {
@@ -95,7 +96,7 @@ function withFields(stored: PromotionReadModel, given: Partial<PromotionFields>)
   const benefit = given.benefit ?? stored.benefit;
   const customerScope = given.customerScope ?? stored.customerScope;
   const bundleItems = benefit === 'bundle_price' ? (given.bundleItems ?? stored.bundleItems ?? []) : undefined;
-  const changed: PromotionReadModel = {
+  const changed: AllFields<PromotionReadModel> = {
     ...stored,
     name: (given.name ?? stored.name).trim(),
     startsAt: given.startsAt ?? stored.startsAt,
@@ -117,6 +118,7 @@ function withFields(stored: PromotionReadModel, given: Partial<PromotionFields>)
     minOrderTotal: condition(given.minOrderTotal, stored.minOrderTotal),
     // The editor sends the cap every time; without a value there is none.
     maxUnits: 'maxUnits' in given ? (given.maxUnits ?? undefined) : stored.maxUnits,
+    unitsUsed: stored.unitsUsed,
     priority: given.priority ?? stored.priority,
     customerScope,
     priceListIds: customerScope === 'with_list' ? (given.priceListIds ?? stored.priceListIds) : undefined,
