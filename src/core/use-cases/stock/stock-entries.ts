@@ -14,6 +14,11 @@ import { resolveDamagedLocation } from './damaged-location';
 import { reconcileNegativeSalesForInbound } from './negative-sales';
 import { announceStockMovements, recordStockMovement } from './stock-movements';
 
+/*
+ * Stock that is added or taken out at once, without a document. The window makes an adjustment instead, which a
+ * supervisor may have to approve (`adjustments.ts`).
+ */
+
 const EXITS: Readonly<Record<StockExitType, { sourceType: StockSourceType; reason: string }>> = {
   merma: { sourceType: 'merma', reason: 'Merma' },
   danado: { sourceType: 'apartado_danado', reason: 'Apartado como dañado' },
@@ -21,7 +26,7 @@ const EXITS: Readonly<Record<StockExitType, { sourceType: StockSourceType; reaso
   ajuste: { sourceType: 'manual_adjustment', reason: 'Ajuste de inventario (baja)' },
 };
 
-/** A worker adds stock by hand. */
+/** Adds stock by hand. */
 export function recordStockEntry(core: CoreContext, command: RecordStockEntry): Promise<StockEntryOrExitResult> {
   return runCommand(core, 'inventory.record_entry', command, async () => {
     const { actor, productId, locationId, quantity, unitCost, grossUnitCost, lotCode, expiresAt, serialNumbers } =
@@ -48,7 +53,7 @@ export function recordStockEntry(core: CoreContext, command: RecordStockEntry): 
   });
 }
 
-/** A worker takes stock out: waste, damaged goods, internal use or a correction downwards. */
+/** Takes stock out: waste, damaged goods, internal use or a correction downwards. */
 export function recordStockExit(core: CoreContext, command: RecordStockExit): Promise<StockEntryOrExitResult> {
   return runCommand(core, 'inventory.record_exit', command, async () => {
     const { actor, terminalId, productId, locationId, quantity, exitType, serialNumbers } = command;
