@@ -25,8 +25,8 @@ import { newEvent, ownRecord, record, runCommand } from '../frame';
 import { coverWaitingSales } from '../sales/waiting-sales';
 import { assertNewProductsFree, assertNotInOpenCount, buildAdjustmentItems } from './adjustment-items';
 import { countBesideStock } from './count-differences';
+import { apartarEnDanados } from './damaged-location';
 import { leavingLots } from './leaving-lots';
-import { apartarEnDanados } from './stock-entries';
 import { recordStockMovement, stockMovementEvent } from './stock-movements';
 
 export const LOCATION_INACTIVE = 'No se puede ajustar un almacén desactivado.';

@@ -1,3 +1,4 @@
+import { DomainError } from '../../domain/domain-error';
 import { provisioningActor } from '../../domain/settings/operators';
 import { normalizeCode } from '../../domain/stock/location-model';
 import { oldestFirst } from '../../domain/text';
@@ -5,8 +6,10 @@ import type { Actor } from '../../types/actor';
 import type { CoreContext } from '../../types/context';
 import type { LocationReadModel } from '../../types/locations';
 import type { SiteReadModel } from '../../types/sites';
+import type { StockMovementResult } from '../../types/stock';
 import { placeInSite } from '../settings/sites';
 import { activateLocation, createLocation } from './locations';
+import { recordStockMovement } from './stock-movements';
 
 const DAMAGED_CODE = '__DANADOS__';
 
@@ -41,4 +44,50 @@ export async function resolveDamagedLocation(
     `${tenantId}:danados${site ? `:${site.siteId}` : ''}`,
   );
   return site ? placeInSite(core, command, location, site.siteId) : location;
+}
+
+export interface SetAsideAsDamaged {
+  actor: Actor;
+  terminalId: string;
+  productId: string;
+  /** Where the goods were. */
+  locationId: string;
+  /** How they left it. */
+  exit: StockMovementResult;
+  /** The document. */
+  sourceId: string;
+  reason: string;
+}
+
+/** Puts goods that left their location among the site's damaged ones. The caller announces the entries. */
+export async function apartarEnDanados(core: CoreContext, command: SetAsideAsDamaged): Promise<StockMovementResult[]> {
+  const { actor, terminalId, productId, locationId, exit, sourceId, reason } = command;
+  const origin = await core.readModelStore.getLocationById(locationId);
+  const site = origin?.siteId ? await core.readModelStore.getSiteById(origin.siteId) : null;
+  const damaged = await resolveDamagedLocation(core, actor, terminalId, site);
+  if (damaged.locationId === locationId) {
+    throw new DomainError('Eso ya está en Dañados. Para darlo de baja, usa «Merma».');
+  }
+  const entries: StockMovementResult[] = [];
+  for (const [index, goods] of exit.consumed.entries()) {
+    const { layerId: carriedFrom, quantity, lotCode, expiresAt, serialNumbers } = goods;
+    entries.push(
+      await recordStockMovement(core, {
+        actor,
+        productId,
+        locationId: damaged.locationId,
+        movementId: `${exit.movement.movementId}:${index}`,
+        type: 'in',
+        quantity,
+        sourceType: 'apartado_danado',
+        sourceId,
+        reason,
+        carriedFrom,
+        lotCode,
+        expiresAt,
+        serialNumbers,
+      }),
+    );
+  }
+  return entries;
 }
