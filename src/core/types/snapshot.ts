@@ -60,6 +60,7 @@ export interface CoreSnapshot {
   workspace: Workspace;
   practiceSeedError: string;
   pantallaBloqueada: boolean;
+  /** Why a worker's shift was ended, for the sign-in screen; empty: no reason to tell. */
   sessionNotice: string;
   practiceEnabled: boolean;
 }
