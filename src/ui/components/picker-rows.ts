@@ -1,5 +1,6 @@
 import type { ProductReadModel } from '../../core/types/products';
 
+/** Below this quantity the picker calls the stock low. The list of products has a limit of its own. */
 const LOW_STOCK = 12;
 
 export const STOCK_LEVEL_LABEL = { out: 'Sin stock', low: 'Stock bajo', ok: 'En stock' } as const;

@@ -1,7 +1,9 @@
+import { RETURN_REASONS } from '../../../core/domain/documents/sale-returns';
 import { etiquetaAlmacenPorId } from '../../../core/domain/stock/location-labels';
 import type { LocationReadModel } from '../../../core/types/locations';
+import type { ReturnReasonCode } from '../../../core/types/returns';
 import type { StoredConfig } from '../../composables/useSettingsCard';
-import { type ChoiceField, choiceText, RETURN_REASONS } from './policy-choices';
+import { type ChoiceField, choiceText } from './policy-choices';
 import { policiesOf } from './policy-draft';
 import { timeIn } from './time-zones';
 
@@ -44,9 +46,9 @@ export function policyLines(
   });
   const days = (count: number, none: string) => (count === 0 ? none : `${count} días`);
 
-  const fees = RETURN_REASONS.filter(([reason]) => policies.restockingFeePolicy[reason] > 0).map(
-    ([reason, label]) => `${label} ${policies.restockingFeePolicy[reason]}%`,
-  );
+  const fees = (Object.keys(RETURN_REASONS) as ReturnReasonCode[])
+    .filter((reason) => policies.restockingFeePolicy[reason] > 0)
+    .map((reason) => `${RETURN_REASONS[reason].label} ${policies.restockingFeePolicy[reason]}%`);
   const approvesFrom =
     policies.purchaseOrderApproval === 'above_amount'
       ? ` · desde ${money(policies.purchaseOrderApprovalThreshold)}`
