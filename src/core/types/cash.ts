@@ -166,8 +166,10 @@ export interface VentasDelDia {
   turnos: { session: CashSessionReadModel; porMetodo: MethodAmount[]; total: number; ventas: number }[];
   totales: MethodAmount[];
   total: number;
-  /** What returns gave back, less the store credit that paid for sales: below 0 when credit of earlier days did. */
+  /** What returns gave back. */
   devoluciones: number;
+  /** The goods that customers took for store credit of an earlier return. No payment method has them in its total. */
+  saldoUsado: number;
   netas: number;
 }
 

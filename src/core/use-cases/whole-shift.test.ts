@@ -121,12 +121,13 @@ it('a whole shift adds up: its drawer, its stock, its debts and its profit', asy
   const count = (kind: string) => ledger.filter((row) => row.kind === kind).length;
   expect(['sale', 'return', 'collection', 'cash_out', 'cash_in'].map(count)).toEqual([10, 2, 1, 1, 1]);
 
-  // Taken: cash 162, card 60, Yape 40, transfer 60, credit 100; given back: 12. The voucher of 8 and the correction's 30
-  // never left the shop.
+  // Taken: cash 162, card 60, Yape 40, transfer 60, credit 100; given back: 20. The correction's 30 never left the shop,
+  // and a voucher of 8 came back for other goods.
   const to = shop.clock.nowISO();
   expect(await getVentasDelDia(shop, { ...supervisor, from: openedAt, to })).toMatchObject({
     total: 422,
-    devoluciones: 12,
+    devoluciones: 20,
+    saldoUsado: 8,
     netas: 410,
   });
 

@@ -69,6 +69,7 @@ it('adds up the shifts opened that day', async () => {
     ],
     total: 105,
     devoluciones: 30,
+    saldoUsado: 0,
     netas: 75,
   });
   expect(result.turnos.map((turno) => [turno.session.sessionId, turno.total, turno.ventas])).toEqual([
@@ -82,7 +83,8 @@ it('adds up the shifts opened that day', async () => {
   const nextDay = { from: day.to, to: at('05', '2026-03-03') };
   expect(await getVentasDelDia(shop, { ...shop.as('supervisor'), ...nextDay })).toMatchObject({
     total: 0,
-    devoluciones: 7 - 25,
+    devoluciones: 7,
+    saldoUsado: 25,
     netas: 25 - 7,
   });
   await expect(getVentasDelDia(shop, { ...shop.as('cashier'), ...day })).rejects.toMatchObject({

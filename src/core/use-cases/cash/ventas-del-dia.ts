@@ -2,6 +2,7 @@ import { buildCashMethodBreakdown } from '../../domain/cash/cash-breakdown';
 import { buildCashSessionLedger, isVoidIn } from '../../domain/cash/cash-ledger';
 import { summarizeVentasDelDia } from '../../domain/cash/ventas-del-dia';
 import { STORE_CREDIT_METHOD } from '../../domain/documents/store-credit';
+import { sumBy } from '../../domain/quantity-map';
 import { requireMinimumRole } from '../../domain/roles';
 import { roundMoney, sumMoney } from '../../domain/rounding';
 import { paidBy } from '../../domain/sales/sale-model';
@@ -26,7 +27,12 @@ export async function getVentasDelDia(
   const opened = sessions.filter(({ openedAt }) => openedAt >= from && openedAt < to);
   const shifts = await Promise.all(opened.map((session) => salesOfShift(core, session, methods)));
   const turnos = shifts.map(({ turno }) => turno);
-  return summarizeVentasDelDia(turnos, methods, returns, sumMoney(shifts.map(({ paidByCredit }) => paidByCredit)));
+  const paidByCredit = sumBy(
+    shifts.flatMap(({ byCredit }) => byCredit),
+    ({ saleId }) => saleId,
+    ({ amount }) => amount,
+  );
+  return summarizeVentasDelDia(turnos, methods, returns, paidByCredit);
 }
 
 async function salesOfShift(core: CoreContext, session: CashSessionReadModel, methods: readonly PaymentMethod[]) {
@@ -37,7 +43,10 @@ async function salesOfShift(core: CoreContext, session: CashSessionReadModel, me
     .filter(({ salesTotal }) => salesTotal !== 0)
     .map(({ methodCode, salesTotal }) => ({ methodCode, amount: roundMoney(salesTotal) }));
   const counted = sales.filter((sale) => !isVoidIn(session, sale));
-  const payments = counted.flatMap((sale) => sale.payments.filter(({ sessionId }) => sessionId === session.sessionId));
+  const byCredit = counted.map(({ saleId, payments }) => {
+    const ofShift = payments.filter(({ sessionId }) => sessionId === session.sessionId);
+    return { saleId, amount: paidBy(STORE_CREDIT_METHOD, ofShift) };
+  });
   const turno = { session, porMetodo, total: sumMoney(porMetodo.map(({ amount }) => amount)), ventas: counted.length };
-  return { turno, paidByCredit: paidBy(STORE_CREDIT_METHOD, payments) };
+  return { turno, byCredit };
 }
