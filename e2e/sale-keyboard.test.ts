@@ -175,7 +175,15 @@ test('each key changes the quantity once, and a double click removes only one pr
   await page.locator('.kc-name', { hasText: 'Pilas' }).click();
   await press('-');
   await expect.poll(cart).toEqual(['3 Unidad AZUCAR S/ 12.00', '133 Unidad PILAS S/ 399.00']);
-  await page.locator('.kc-name', { hasText: 'Azúcar' }).click();
+  // A name can still be marked with the mouse and copied.
+  const sugar = page.getByText('Azúcar rubia', { exact: true });
+  const { x = 0, y = 0 } = (await sugar.boundingBox()) ?? {};
+  await page.mouse.move(x + 1, y + 8);
+  await page.mouse.down();
+  await page.mouse.move(x + 60, y + 8, { steps: 5 });
+  await page.mouse.up();
+  expect(await page.evaluate(() => getSelection()?.toString())).toMatch(/^Azúcar/);
+  await sugar.dblclick();
   await press('Delete');
   await expect.poll(cart).toEqual(['133 Unidad PILAS S/ 399.00']);
   await press('Delete');
