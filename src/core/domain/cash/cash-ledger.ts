@@ -25,15 +25,14 @@ export interface SessionRecords {
  * voided later counts as voided only in shifts that are still open.
  */
 export function isVoidIn(
-  shift: Partial<Pick<CashSessionReadModel, 'sessionId' | 'closedAt' | 'voidedSaleIds'>>,
+  { sessionId, closedAt, voidedSaleIds }: Pick<CashSessionReadModel, 'sessionId' | 'closedAt' | 'voidedSaleIds'>,
   { saleId, status, voided, payments }: Pick<SaleReadModel, 'saleId' | 'status' | 'voided' | 'payments'>,
 ) {
-  const { sessionId, closedAt, voidedSaleIds } = shift;
   if (voidedSaleIds) return voidedSaleIds.includes(saleId);
   // Two tills may have charged the sale, and only one of them gave its money back.
   const isToldByPayment = payments.some(({ refunded }) => refunded);
   const own = payments.filter((payment) => payment.sessionId === sessionId);
-  const isVoid = isToldByPayment && own.length > 0 ? own.every(({ refunded }) => refunded) : status === 'voided';
+  const isVoid = isToldByPayment ? own.every(({ refunded }) => refunded) : status === 'voided';
   return isVoid && !(closedAt && voided && voided.at > closedAt);
 }
 

@@ -144,16 +144,22 @@ export const paidBy = (methodCode: string, payments: readonly SalePayment[]) =>
 export const paidSoFar = (sale: Pick<SaleReadModel, 'payments'>) =>
   roundMoney(sale.payments.reduce((sum, payment) => sum + payment.amount, 0));
 
+/**
+ * The payments whose money stayed in the shop. Till 1 voids a layaway and gives 10 back, while till 2 takes 15 for it: the
+ * layaway goes on, and only 15 are paid.
+ */
+export const keptPayments = (payments: readonly SalePayment[]) => payments.filter(({ refunded }) => !refunded);
+
 /** What is left to pay. */
-export const balanceOf = (sale: Pick<SaleReadModel, 'payments' | 'totals'>) =>
-  roundMoney(sale.totals.total - paidSoFar(sale));
+export const balanceOf = ({ payments, totals }: Pick<SaleReadModel, 'payments' | 'totals'>) =>
+  roundMoney(totals.total - paidSoFar({ payments: keptPayments(payments) }));
 
 /**
  * Two tills that couldn't reach each other took advances for one layaway, and together these reach its total. So there
  * is no payment left that would complete the sale.
  */
 export const isPaidAtTwoTills = (sale: Pick<SaleReadModel, 'status' | 'payments' | 'totals'>) =>
-  sale.status === 'open' && paidSoFar(sale) >= sale.totals.total;
+  sale.status === 'open' && balanceOf(sale) <= 0;
 
 export const PAID_AT_TWO_TILLS =
   'Dos cajas recibieron adelantos al mismo tiempo: anúlala, devuelve el dinero y véndela de nuevo.';

@@ -148,7 +148,7 @@ export async function listOpenCashSessionsOverview(
       const records = await sessionRecords(core, session);
       const ledger = buildCashSessionLedger(session, records);
       const breakdown = buildCashMethodBreakdown(session, config?.paymentMethods ?? [], ledger);
-      const sales = records.sales.filter(({ status }) => status !== 'voided');
+      const sales = records.sales.filter((sale) => !isVoidIn(session, sale));
       return {
         session,
         breakdown,

@@ -26,7 +26,7 @@ import type {
   SaleReceiptLine,
 } from '../../types/receipts';
 import type { SaleReturnReadModel } from '../../types/returns';
-import type { SaleLine, SaleReadModel } from '../../types/sales';
+import type { SaleLine, SalePayment, SaleReadModel } from '../../types/sales';
 
 /** The names that only the host knows. */
 export interface TerminalNames {
@@ -187,20 +187,24 @@ async function saleLines(
   );
 }
 
-function paymentsOf({ payments, advances }: SaleReadModel): ReceiptPayment[] {
+function paymentsOf({ status, payments, advances }: SaleReadModel): ReceiptPayment[] {
   const times = fechaDePagoHeredada(payments, advances);
+  // A sale that goes on isn't paid by what another till's void gave back. A voided one shows what had been paid.
+  const isGone = ({ refunded }: SalePayment) => refunded && status !== 'voided';
   return payments.flatMap((payment, paymentIndex) =>
-    paymentParts(payment).map(({ methodCode, amount, reference, yape, corrections }, splitIndex) => ({
-      methodCode,
-      amount,
-      reference,
-      at: times[paymentIndex],
-      sessionId: payment.sessionId,
-      paymentIndex,
-      ...(payment.splits?.length && { split: true as const, splitIndex }),
-      yape,
-      ...(corrections?.length && { corrections }),
-    })),
+    (isGone(payment) ? [] : paymentParts(payment)).map(
+      ({ methodCode, amount, reference, yape, corrections }, splitIndex) => ({
+        methodCode,
+        amount,
+        reference,
+        at: times[paymentIndex],
+        sessionId: payment.sessionId,
+        paymentIndex,
+        ...(payment.splits?.length && { split: true as const, splitIndex }),
+        yape,
+        ...(corrections?.length && { corrections }),
+      }),
+    ),
   );
 }
 

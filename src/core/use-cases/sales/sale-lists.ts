@@ -65,7 +65,7 @@ async function saleListRows(
 }
 
 function saleListRow(sale: SaleReadModel, returned: number, siteId: string): Omit<SaleListRow, 'terminalName'> {
-  const { items, totals, advances = [], fiscal, customerSnapshot } = sale;
+  const { items, totals, payments, advances = [], fiscal, customerSnapshot } = sale;
   // The goods of a voided sale are back, so it waits for no purchase.
   const waiting = sale.status === 'voided' ? [] : items.filter((line) => uncoveredQuantity(line) > 0);
   const deliverySiteIds = isPendingDelivery(sale)
@@ -73,6 +73,8 @@ function saleListRow(sale: SaleReadModel, returned: number, siteId: string): Omi
         .filter(({ baseQuantity = 0, deliveredQuantity = 0 }) => baseQuantity > deliveredQuantity)
         .map(({ shipFromSiteId }) => shipFromSiteId || siteId)
     : [];
+  const givenBack = payments.flatMap(({ refunded, at }) => (refunded && sale.status !== 'voided' ? at : []));
+  const paidAhead = advances.filter(({ at }) => !givenBack.includes(at));
   const below = items.map(({ listUnitPrice = 0, unitPrice, quantity }) =>
     listUnitPrice > unitPrice ? (listUnitPrice - unitPrice) * quantity : 0,
   );
@@ -93,7 +95,7 @@ function saleListRow(sale: SaleReadModel, returned: number, siteId: string): Omi
     // If the lines came back one by one, their sum may be a cent less than the total.
     ...(returned > 0 && { returned: roundMoney(returned) >= roundMoney(totals.total - 0.01) ? 'full' : 'partial' }),
     ...(advances.length > 0 && {
-      advancePaid: roundMoney(advances.reduce((sum, { amount }) => sum + amount, 0)),
+      advancePaid: roundMoney(paidAhead.reduce((sum, { amount }) => sum + amount, 0)),
       advanceAt: advances.at(-1)?.at,
       layawayDays: sale.layawayDays,
       advanceNumbers: advances.map(({ documentNumber }) => documentNumber),
