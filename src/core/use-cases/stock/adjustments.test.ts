@@ -85,13 +85,17 @@ describe('a document that moves stock', () => {
     ]);
   });
 
-  it('writes off expired goods first, even if fresher ones came before them', async () => {
+  it('writes off expired goods first, even if fresher ones came before them, and then what came first', async () => {
     await saveTestProduct(shop, { productId: 'arroz', trackingMode: 'lot', esPerecedero: true });
     const who = { ...shop.as('supervisor'), productId: 'arroz', locationId: 'tienda', unitCost: 1 };
-    await recordStockEntry(shop, { ...who, quantity: 10, lotCode: 'fresh', expiresAt: '2026-09-01' });
-    await recordStockEntry(shop, { ...who, quantity: 6, lotCode: 'expired', expiresAt: '2025-12-30' });
-    await adjust('merma', { deltaBaseQty: -6 });
-    expect(await openLayers()).toMatchObject([{ remainingQuantity: 10, lotCode: 'fresh' }]);
+    await recordStockEntry(shop, { ...who, quantity: 10, lotCode: 'fresh', expiresAt: '2999-09-01' });
+    await recordStockEntry(shop, { ...who, quantity: 6, lotCode: 'expired', expiresAt: '2020-12-01' });
+    await recordStockEntry(shop, { ...who, quantity: 5, lotCode: 'latest', expiresAt: '2999-08-01' });
+    await adjust('merma', { deltaBaseQty: -8 });
+    expect(await openLayers()).toMatchObject([
+      { remainingQuantity: 8, lotCode: 'fresh' },
+      { remainingQuantity: 5, lotCode: 'latest' },
+    ]);
   });
 
   it('says how much of each lot left', async () => {
