@@ -204,6 +204,9 @@ it('sends back what this supplier brought, at his price, though others brought t
     [2, 4],
   ]);
   // More than is left of his.
-  expect(await sent(5)).toEqual([[5, 1]]);
+  expect(await sent(5)).toEqual([
+    [2, 4],
+    [3, 1],
+  ]);
   expect(await brokenPromises(shop)).toEqual([]);
 });
