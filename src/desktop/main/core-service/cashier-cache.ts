@@ -51,7 +51,9 @@ export class CashierCacheStore {
     return file.state === 'read' ? (listOf<CashierCacheEntry>(file.value).filter(isRecord) as CashierCacheEntry[]) : [];
   }
 
+  /** The list comes every minute, mostly as it was. The till waits until the disk has a new one, so only news are stored. */
   write(entries: CashierCacheEntry[]) {
+    if (JSON.stringify(entries) === JSON.stringify(this.read())) return;
     writeJsonFile(this.path, entries, 0o600);
   }
 
