@@ -148,7 +148,8 @@ export const paidSoFar = (sale: Pick<SaleReadModel, 'payments'>) =>
  * The payments whose money stayed in the shop. Till 1 voids a layaway and gives 10 back, while till 2 takes 15 for it: the
  * layaway goes on, and only 15 are paid.
  */
-export const keptPayments = (payments: readonly SalePayment[]) => payments.filter(({ refunded }) => !refunded);
+export const keptPayments = <Payment extends Pick<SalePayment, 'refunded'>>(payments: readonly Payment[]) =>
+  payments.filter(({ refunded }) => !refunded);
 
 /** What is left to pay. */
 export const balanceOf = ({ payments, totals }: Pick<SaleReadModel, 'payments' | 'totals'>) =>

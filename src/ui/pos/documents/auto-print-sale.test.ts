@@ -141,7 +141,7 @@ test('an advance is one line for SUNAT; the goods and the balance are listed bel
     advances: [{ documentNumber: 'AD-01-000002', amount: 10, at: '2026-03-01T15:00:00.000Z', fiscal: factura('9') }],
     items: [{ name: 'Arroz', quantity: 1, unitPrice: 118, lineTotal: 118, unitCode: 'unit' }],
     totals: { total: 118, taxTotal: 18 },
-    payments: [{ amount: 50 }, { amount: 10 }],
+    payments: [{ amount: 50 }, { amount: 10 }, { amount: 7, refunded: true }],
   };
   await autoPrintAdvanceTicket(pos, sale, true);
   expect(printed[0]).toContain('Anticipo AD-01-000002****Pago Anticipado***');
