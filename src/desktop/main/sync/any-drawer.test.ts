@@ -4,7 +4,7 @@ import { returnedByLine } from '../../../core/domain/documents/sale-returns';
 import { DomainError } from '../../../core/domain/domain-error';
 import { roundMoney } from '../../../core/domain/rounding';
 import { creditoDeLoQuitado } from '../../../core/domain/sales/sale-correction';
-import { paidBy, paidSoFar } from '../../../core/domain/sales/sale-model';
+import { balanceOf, paidBy } from '../../../core/domain/sales/sale-model';
 import { cart, cash, units } from '../../../core/testing/selling';
 import type { SaleReadModel } from '../../../core/types/sales';
 import { listOpenCashSessionsOverview } from '../../../core/use-cases/cash/cash-ledger';
@@ -61,7 +61,7 @@ const DEEDS: Readonly<Record<string, (deed: Deed) => Promise<number>>> = {
   },
   async charge(deed) {
     const held = deed.sale(isOpen);
-    return pay(deed, held, roundMoney(held.totals.total - paidSoFar(held)));
+    return pay(deed, held, balanceOf(held));
   },
   async 'take an advance'(deed) {
     const held = deed.sale(isOpen);
