@@ -287,6 +287,23 @@ describe('a held sale', () => {
     expect(await store.getSaleById(held.saleId)).toMatchObject({ status: 'paid', totals: { total: 30 } });
   });
 
+  it('goes back to the cart, which can no longer change, if another till takes an advance while the customer pays', async () => {
+    await change(() => shop.configure({ paymentPolicy: 'partial_allowed' }));
+    const { held, sale } = await reopened((counter) => put(counter, 2));
+    await sale.checkout();
+    const other = await openSale({ editSaleId: held.saleId });
+    await other.checkout();
+    await other.pay(cash(5));
+    other.parked();
+    await settle();
+    expect([sale.paying, sale.balance]).toEqual([true, 15]);
+    sale.onReopen();
+    await settle();
+    expect([sale.paying, sale.frozen, sale.balance, sale.draft.cart.length]).toEqual([false, true, 15, 1]);
+    await sale.checkout();
+    expect([await sale.pay(cash(15), 15), sale.status]).toEqual([true, 'paid']);
+  });
+
   it('keeps what was scanned while it was being read', async () => {
     const { held } = await reopened((counter) => put(counter, 2));
     const sale = await openSale();
