@@ -92,6 +92,7 @@ it('sends only the changes and the money, and only once', async () => {
 it.each([
   ['closes the dialog if much more money goes back', 8, 2, false],
   ['closes it if a little more goes back', 2, 1, false],
+  ['closes it if the customer, who had to pay, gets money back', 12, 8, false],
   ['leaves it open if the customer still pays', 12, 11, true],
 ])('when a price changes during the payment: %s', async (...row) => {
   const [, before, now, stays] = row;
