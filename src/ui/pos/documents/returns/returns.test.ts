@@ -184,6 +184,25 @@ test('money goes back the way it came, less the fee; cash covers what other type
   expect([part.refunded, part.surplus]).toEqual([35, -5]);
 });
 
+test('a customer who brings the goods back in two parts gets no more cash than they paid', () => {
+  const refunds = [{ methodCode: 'cash', amount: 40 }];
+  const earlier = {
+    returnId: 'r',
+    documentNumber: 'NC-1',
+    date: '',
+    total: 40,
+    refundAmount: 0,
+    refunds,
+    creditNotes: [],
+    items: [],
+  };
+  const refund = useRefund(
+    () => ({ ...paid(60, 40), returns: [earlier] }),
+    () => returnedPartOf(returning([5, '3'])),
+  );
+  expect(refund.amounts).toEqual({ cash: '20.00', card: '40.00' });
+});
+
 test('a second kind of cash keeps its part, and the first one covers what other typed amounts leave', async () => {
   const [cash] = DEFAULT_PAYMENT_METHODS;
   if (cash) await push({ paymentMethods: [...DEFAULT_PAYMENT_METHODS, { ...cash, code: 'dollars' }] });
