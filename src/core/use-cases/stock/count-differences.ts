@@ -32,9 +32,14 @@ export async function countBesideStock({ readModelStore: store }: CoreContext, t
       const moments = lines.flatMap(({ countedAt, correctedAt = countedAt }) => [countedAt, correctedAt]);
       const [first = ''] = moments.sort();
       const since = await store.listStockMovementsByProductSince(tenantId, productId, first);
+      // Another count only corrected the stock, so nothing moved. Two people who can't see each other may count the same
+      // shelf: what both find missing is missing once.
       const others = since.filter(
         (movement) =>
-          movement.locationId === locationId && movement.ownership === 'owned' && movement.sourceId !== sourceId,
+          movement.locationId === locationId &&
+          movement.ownership === 'owned' &&
+          movement.sourceId !== sourceId &&
+          movement.sourceType !== 'conteo_fisico',
       );
       const balance = (await store.getStockBalance(tenantId, productId, locationId))?.quantity ?? 0;
       const booked = bookedAt(productId, locationId);
