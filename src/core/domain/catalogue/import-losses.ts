@@ -26,7 +26,7 @@ export function doubtAboutPrices(
   const compared = rows.flatMap((row) => {
     const { name = '', salePrice = 0, standardCost = 0, defaultTaxRate = 0 } = productOf(row) ?? {};
     const cost = displayCostGross(standardCost, defaultTaxRate, lacksIgv(taxes));
-    const price = row.factor === 0 && row.tierFrom === 0 ? row.price.value : 0;
+    const price = row.tierFrom === 0 ? row.price.value : 0;
     return price > 0 && cost > 0 && cost < salePrice ? [{ name, price, isPaid: price - cost < salePrice - price }] : [];
   });
   const paid = compared.filter(({ isPaid }) => isPaid);

@@ -3,12 +3,12 @@ import { LISTED_MEASURES, UNIT_CATALOG, unitPhrase } from './unit-catalog';
 
 /** What lists of shops and suppliers write for a unit, in addition to its code and its name in singular and plural. */
 const SHORT_FORMS: Readonly<Record<string, readonly string[]>> = {
-  unit: ['u', 'un', 'uni', 'und', 'unds', 'unid', 'unids', 'niu'],
+  unit: ['u', 'un', 'uni', 'und', 'unds', 'unid', 'unids', 'niu', 'c/u'],
   pack: ['packs', 'paq', 'pqt', 'pqte'],
   box: ['cj', 'cja', 'cjs', 'bx'],
   dozen: ['doc', 'dna', 'dz', 'dzn'],
   sixpack: ['six pack', 'six packs', 'sixpacks'],
-  bag: ['bls'],
+  bag: ['bls', 'bol'],
   roll: ['rll', 'rllo'],
   bottle: ['bot'],
   kg: ['kilo', 'kilos', 'kgs', 'kgr', 'kgrs', 'kgm', 'kls', 'klg', 'klgs'],
