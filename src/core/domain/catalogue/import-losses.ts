@@ -53,7 +53,7 @@ export function lossOf(
   if (price === 0 || isCovered(cost, price) || !wasCovered) return {};
   const withTax = withIgv && defaultTaxRate > 0 ? ' con IGV' : '';
   const remark = `El precio de ${price} no cubre el costo de ${displayCostGross(cost, defaultTaxRate, withIgv)}${withTax}`;
-  const isOfSeveral = standardCost >= 1.5 * (existing?.standardCost || existing?.salePrice || salePrice);
+  const isOfSeveral = standardCost >= 1.5 * (existing?.standardCost || price);
   if (!isOfSeveral) return { remark };
   return { error: `${remark}: escribe el costo por ${unitPhrase(baseUnitCode, 1)}, o sube el precio` };
 }

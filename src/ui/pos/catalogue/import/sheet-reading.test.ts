@@ -38,6 +38,14 @@ describe('a spreadsheet', () => {
     expect([name, records.length]).toEqual(['Precios', 1]);
   });
 
+  it('without any known title is the first one that has rows', async () => {
+    const book = utils.book_new();
+    utils.book_append_sheet(book, tableOf(), 'Hoja1');
+    utils.book_append_sheet(book, tableOf(['Cosa', 'Vale'], ['Arroz', 4]), 'Hoja2');
+    const { name } = await readProductSheet(new Uint8Array(write(book, { type: 'array', bookType: 'xlsx' })));
+    expect(name).toBe('Hoja2');
+  });
+
   it('with repeated titles counts the right one, with merged ones the one that says something', async () => {
     const table = tableOf(['SKU', 'Precio', 'Precio', ''], ['A1', 1, 2, 3]);
     table['!merges'] = [{ s: { r: 0, c: 2 }, e: { r: 0, c: 3 } }];
@@ -63,14 +71,15 @@ describe('a spreadsheet', () => {
     expect({ ...records[0] }).toEqual({ SKU: 'A1', Precio: 4.5 });
   });
 
-  it.each([
+  it.each<[string, number, number | string]>([
+    ['00000', 101, '00101'],
     ['"S/" #,##0.00', 53.865, 53.87],
     ['0.00', 1.005, 1.01],
     ['0.00', 0.085, 0.085],
     ['0.000', 53.865, 53.865],
     ['General', 39.9 * 1.4182, 56.5862],
     ['0.00', 7750182000123, 7750182000123],
-  ])('has the number that people see in it: formatted "%s", %d is %d', async (format, value, seen) => {
+  ])('has the number that people see in it: formatted "%s", %d is %s', async (format, value, seen) => {
     const table = tableOf(['Precio'], [value]);
     Object.assign(table.A2, { z: format });
     const { records } = await readProductSheet(fileOf(table));
