@@ -83,7 +83,7 @@ describe('a row for a product that exists', () => {
     expect(planned.rows.map((row) => changesOfRow(row, beer, context).length)).toEqual([writes]);
   });
 
-  it('leaves the other attributes, but for those that the new category lacks', () => {
+  it('keeps the other attributes, except those that the new category lacks', () => {
     const values = (product: ProductReadModel) => product.attributes.map(({ code, value }) => [code, value]);
     expect(values(imported([{ SKU: 'BEER', brand: 'Costera' }]))).toEqual([
       ['flavour', 'Negra'],

@@ -38,7 +38,7 @@ describe('a spreadsheet', () => {
     expect([name, records.length]).toEqual(['Precios', 1]);
   });
 
-  it('without any known title is the first one that has rows', async () => {
+  it('is read from its first sheet with rows if no sheet has a known title', async () => {
     const book = utils.book_new();
     utils.book_append_sheet(book, tableOf(), 'Hoja1');
     utils.book_append_sheet(book, tableOf(['Cosa', 'Vale'], ['Arroz', 4]), 'Hoja2');
@@ -46,7 +46,7 @@ describe('a spreadsheet', () => {
     expect(name).toBe('Hoja2');
   });
 
-  it('with repeated titles counts the right one, with merged ones the one that says something', async () => {
+  it('may have two columns with one title, of which the right one is read', async () => {
     const table = tableOf(['SKU', 'Precio', 'Precio', ''], ['A1', 1, 2, 3]);
     table['!merges'] = [{ s: { r: 0, c: 2 }, e: { r: 0, c: 3 } }];
     const { records } = await readProductSheet(fileOf(table));
@@ -95,7 +95,7 @@ describe('a spreadsheet', () => {
     await expect(readProductSheet(file)).rejects.toThrow(text);
   });
 
-  it('that unfolds to more than it may is refused, whatever it says about its size', async () => {
+  it('that unpacks to more than the limit is refused, whatever size it claims', async () => {
     const file = fileOf(tableOf(['SKU'], ...Array.from({ length: 5000 }, () => ['siempre lo mismo'])));
     await expect(assertReasonableSize(file)).resolves.toBeUndefined();
     await expect(assertReasonableSize(file, 100_000)).rejects.toThrow('es demasiado grande');
