@@ -121,12 +121,12 @@ const FOREIGN_FORMAT = /\[\$(USD|\$-(409|en-US)|€|EUR)|US\$/;
 const WITH_CENTS = /0\.00(?!0)/;
 
 /**
- * A price that a formula gave has decimals that nobody sees: 53.865 is 53.87 for whoever reads the list. Below a sol they
- * count, since screws at 0.085 are sold by the hundred. Prices and costs are kept with four.
+ * The result of a formula may have more decimals than its cell shows: 53.865 is shown as 53.87, and is read as that.
+ * Below one sol all decimals count, since screws at 0.085 are sold by the hundred. Prices and costs are kept with four.
  */
 function withSeenDecimals(value: number, format: string) {
   if (Number.isInteger(value)) return value;
-  // The computer holds a half as slightly less.
+  // The computer keeps 1.005 as slightly less, and would round it down.
   return value >= 1 && WITH_CENTS.test(format) ? roundMoney(value + 1e-9) : roundTo(value, 4);
 }
 

@@ -645,7 +645,16 @@ describe('a list without costs', () => {
     ];
     const { rows } = await check(titles, list, products);
     expect(rows.map(({ patch }) => patch?.salePrice)).toEqual([undefined, undefined, undefined, undefined]);
-    // The prices are the shop's own if its costs stand beside them.
+    // The supplier's own codes don't matter.
+    await check(
+      titles,
+      [
+        ['D1', 'Martillo', 39.9, reason],
+        ['D2', 'Nivel', 30, reason],
+      ],
+      products,
+    );
+    // With costs beside them the prices are the shop's own.
     const withCosts = list.map(([code, name, price]): Row => [code ?? '', name ?? '', price ?? 0, 1, `${price} unit`]);
     await check([...titles, 'Costo'], withCosts, products);
   });
