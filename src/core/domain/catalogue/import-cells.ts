@@ -86,7 +86,7 @@ export function parseTaxRate(cell: ImportCell) {
 
 /** The rate in a row with a price. Some lists don't say the rate, but how many soles of the price are IGV. */
 export function taxRateOf(cell: ImportCell, price: number, priceIncludesIgv: boolean) {
-  const soles = cellText(cell).includes('%') ? 0 : parseNumber(cell);
+  const soles = parseNumber(cell);
   const net = priceIncludesIgv ? price / (1 + IGV_STANDARD_RATE) : price;
   const isItsIgv = soles > 0 && Math.abs(soles - net * IGV_STANDARD_RATE) < 0.011;
   return isItsIgv ? IGV_STANDARD_RATE : parseTaxRate(cell);

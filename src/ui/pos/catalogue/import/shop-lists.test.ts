@@ -356,6 +356,7 @@ describe('the price for the public', () => {
     [['Precio unitario', 'Precio por mayor', 'Unidad de venta'], 1],
     [['Precio unitario', 'Precio caja'], 1],
     [['Precio unidad', 'Precio paquete'], 1],
+    [['Precio unidad', 'Precio x 12'], 1],
     [['P. x menor', 'P. x mayor', 'P. ciento'], 1],
     [['Por menor', 'Por mayor'], 1],
     [['Mayorista', 'Minorista'], 2],
