@@ -114,6 +114,9 @@ describe('a list', () => {
       ['', 'Otros'],
       ['', 'Otros'],
     ]);
+    const goods = ['Bebidas', 'Ron', 'Ron de la casa', 35, '35 unit'];
+    const { newCategories } = await check(['Categoría', 'Tipo', 'Producto', 'Precio'], [goods]);
+    expect(newCategories).toEqual([{ name: 'Bebidas' }, { name: 'Ron', parentName: 'Bebidas' }]);
   });
 
   it('may have several products of one name if their barcodes differ, as pharmacies have', () =>
