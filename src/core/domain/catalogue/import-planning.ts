@@ -73,8 +73,9 @@ export function planImport(list: ProductList, context: PlanContext): ImportPlan 
   };
   let rows = readRows();
   const existing = indexExisting(context.existingBySku, rows);
+  // By its name first: a supplier's code may belong to other goods of the shop.
   const productOf = (row: SheetRow) =>
-    context.existingBySku.get(row.sku) ?? context.existingBySku.get(existing.skuOf({ ...row, sku: '', codes: [] }));
+    context.existingBySku.get(existing.skuOf({ ...row, sku: '', codes: [] }) || row.sku);
   const doubt = headers.system.cost === undefined && doubtAboutPrices(rows, productOf, context);
   if (doubt) {
     leavePrices(headers, doubt);

@@ -649,14 +649,14 @@ describe('a list without costs', () => {
     ];
     const { rows } = await check(titles, list, products);
     expect(rows.map(({ patch }) => patch?.salePrice)).toEqual([undefined, undefined, undefined, undefined]);
-    // The supplier's own codes don't matter.
+    // The supplier's own codes don't matter, even if other goods of the shop have them.
     await check(
       titles,
       [
-        ['D1', 'Martillo', 39.9, reason],
-        ['D2', 'Nivel', 30, reason],
+        ['1', 'Martillo', 39.9, 'El SKU 1 es de "Clavo"'],
+        ['2', 'Nivel', 30, reason],
       ],
-      products,
+      { ...products, 1: product('Clavo') },
     );
     // With costs beside them the prices are the shop's own.
     const withCosts = list.map(([code, name, price]): Row => [code ?? '', name ?? '', price ?? 0, 1, `${price} unit`]);
