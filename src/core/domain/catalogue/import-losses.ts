@@ -15,7 +15,7 @@ type Taxes = Pick<PlanContext, 'igvCredit' | 'pricesIncludeIgv'>;
 const lacksIgv = ({ igvCredit, pricesIncludeIgv = true }: Taxes) => igvCredit && pricesIncludeIgv;
 
 /**
- * Says so if a list seems to have what the shop pays and not what it charges: most of its prices are nearer to the cost
+ * Says so if a list seems to have what the shop pays and not what it charges: half of its prices are nearer to the cost
  * of the product than to its price. One such price alone may be a clearance.
  */
 export function doubtAboutPrices(
@@ -31,7 +31,7 @@ export function doubtAboutPrices(
   });
   const paid = compared.filter(({ isPaid }) => isPaid);
   const [first] = paid;
-  if (!first || paid.length <= compared.length / 2) return '';
+  if (!first || paid.length < compared.length / 2) return '';
   return `parecen lo que pagas al proveedor, como ${first.price} por "${first.name}" (titula "Costo" su columna; si son los tuyos, agrega otra con tus costos)`;
 }
 
