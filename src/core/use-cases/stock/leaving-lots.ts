@@ -34,15 +34,9 @@ export function sharesOf(layers: readonly InventoryLayerReadModel[], quantity: n
   return missing === 0 ? shares : undefined;
 }
 
-/** People who take goods out don't name a lot. Each lot leaves with a movement of its own, so that the document can name it. */
-export async function leavingLots(
-  core: CoreContext,
-  { tenantId, productId, locationId }: Pick<StockPosition, 'tenantId' | 'productId' | 'locationId'>,
-  quantity: number,
-): Promise<LeavingLot[]> {
-  const position = [tenantId, productId, locationId, 'owned', '', true] as const;
-  const open = await core.readModelStore.listInventoryLayersByProductLocation(...position);
-  const shares = sharesOf(await inLeavingOrder(core, tenantId, open), quantity);
+/** What each lot gives of a quantity, the first layers first. If together they hold less, no lot is named. */
+export function lotsOf(layers: readonly InventoryLayerReadModel[], quantity: number): LeavingLot[] {
+  const shares = sharesOf(layers, quantity);
   // The stock itself refuses what isn't there.
   if (!shares) return [{ quantity }];
   const lots: LeavingLot[] = [];
@@ -55,4 +49,15 @@ export async function leavingLots(
     }
   }
   return lots;
+}
+
+/** People who take goods out don't name a lot. Each lot leaves with a movement of its own, so that the document can name it. */
+export async function leavingLots(
+  core: CoreContext,
+  { tenantId, productId, locationId }: Pick<StockPosition, 'tenantId' | 'productId' | 'locationId'>,
+  quantity: number,
+): Promise<LeavingLot[]> {
+  const position = [tenantId, productId, locationId, 'owned', '', true] as const;
+  const open = await core.readModelStore.listInventoryLayersByProductLocation(...position);
+  return lotsOf(await inLeavingOrder(core, tenantId, open), quantity);
 }

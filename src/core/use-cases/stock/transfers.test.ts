@@ -7,6 +7,7 @@ import { recordStockEntry } from './stock-entries';
 import { recordStockMovement } from './stock-movements';
 import { cancelTransfer, receiveTransfer } from './transfer-arrivals';
 import { recordDispatchGuide, shipTransfer, transferStock } from './transfers';
+import { getDocumentTracking, getUnitHistory } from './unit-views';
 
 let shop: TestShop;
 
@@ -61,6 +62,23 @@ const layersAt = async (locationId: string, productId = 'arroz') =>
     await shop.readModelStore.listInventoryLayersByProductLocation('shop', productId, locationId, 'owned', null, true)
   ).map(({ remainingQuantity, unitCost, sourceId }) => [remainingQuantity, unitCost, sourceId]);
 const account = async () => (await getInterSiteAccount(shop, { actor: shop.actor('supervisor') }))[0];
+
+it('a transfer says how much of each lot left, and so does the history of each lot', async () => {
+  await saveTestProduct(shop, { productId: 'arroz', trackingMode: 'lot' });
+  const lot = { ...manager(), productId: 'arroz', locationId: 'almacen', unitCost: 1 };
+  await recordStockEntry(shop, { ...lot, quantity: 3, lotCode: 'A' });
+  await recordStockEntry(shop, { ...lot, quantity: 20, lotCode: 'B' });
+  const { transferId } = await shipTransfer(shop, request(5));
+  expect(await getDocumentTracking(shop, 'shop', transferId, 'out')).toMatchObject([
+    { quantity: 3, lotCode: 'A' },
+    { quantity: 2, lotCode: 'B' },
+  ]);
+  await receiveTransfer(shop, { ...manager(), transferId });
+  for (const [lotCode, steps] of Object.entries({ A: [3, -3, 3, -3, 3], B: [20, -2, 2, -2, 2] })) {
+    const { pasos } = await getUnitHistory(shop, 'shop', 'arroz', { lotCode });
+    expect(pasos.map(({ type, quantity }) => (type === 'in' ? quantity : -quantity))).toEqual(steps);
+  }
+});
 
 it('goods that are sent to another site may partly arrive and partly get lost, and the site owes what arrived', async () => {
   await buy(4, 2);
