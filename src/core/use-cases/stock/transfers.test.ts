@@ -80,6 +80,26 @@ it('a transfer says how much of each lot left, and so does the history of each l
   }
 });
 
+it('the history of each delivery says how much of an exit came from it', async () => {
+  await saveTestProduct(shop, { productId: 'arroz', esPerecedero: true });
+  const goods = { ...manager(), productId: 'arroz', locationId: 'almacen', unitCost: 1 };
+  for (const quantity of [3, 20]) await recordStockEntry(shop, { ...goods, quantity, expiresAt: '2999-01-01' });
+  const layers = await shop.readModelStore.listInventoryLayersByProductLocation('shop', 'arroz', 'almacen');
+  await transferStock(shop, request(5));
+  const taken = async (layerId?: string) =>
+    (await getUnitHistory(shop, 'shop', 'arroz', { layerId })).pasos.map(({ type, quantity }) => [type, quantity]);
+  expect(await Promise.all(layers.map(({ layerId }) => taken(layerId)))).toEqual([
+    [
+      ['in', 3],
+      ['out', 3],
+    ],
+    [
+      ['in', 20],
+      ['out', 2],
+    ],
+  ]);
+});
+
 it('goods that are sent to another site may partly arrive and partly get lost, and the site owes what arrived', async () => {
   await buy(4, 2);
   await buy(20, 2.5);
