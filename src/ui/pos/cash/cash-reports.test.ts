@@ -62,6 +62,16 @@ describe('the running shift', () => {
     ]);
   });
 
+  it('lists every method, so that they add up to the sales', () => {
+    const ledger = ['cash', 'store_credit', 'detraccion'].map((code) => entry('sale', code, 10));
+    expect(report(DEFAULT_PAYMENT_METHODS, ledger).slice(1, 5)).toEqual([
+      'Efectivo (1): S/ 10.00',
+      'Saldo a favor (1): S/ 10.00',
+      'Detracción (depósito BN) (1): S/ 10.00',
+      'Ventas totales: S/ 30.00',
+    ]);
+  });
+
   it('lists two cash methods apart, and what the drawer should hold in all', () => {
     const rows = report([...DEFAULT_PAYMENT_METHODS, SAFE], [entry('sale', 'safe', 30), entry('sale', 'cash', 5)]);
     expect(rows).toContain('(+) Ventas caja chica: S/ 30.00');

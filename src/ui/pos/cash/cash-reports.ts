@@ -53,7 +53,7 @@ export function buildXReport(shift: XShift, { biz, till, cashier = '—', money 
     metaLines: [`${till} · ${cashier}`, longDay(new Date().toISOString()), 'REPORTE X (PARCIAL)'],
     sections: [
       [{ label: 'Apertura', value: hora(session.openedAt) }],
-      sales.cards
+      [...sales.cards, ...sales.others]
         .filter(({ count }) => count > 0)
         .map(({ label, count, total }) => ({ label: `${label} (${count})`, value: money(total) })),
       [strong('Ventas totales', money(sales.total)), ...advancesRow(advances, money), ...voidsRow(voids, money)],
