@@ -212,13 +212,16 @@ const ACTIONS = {
     const { invoiceId = '' } = live[which % Math.max(1, live.length)] ?? {};
     await cancelSupplierInvoice(till, { ...who, invoiceId, reason: 'Mal digitada' });
   },
-  'send back': ({ till, who, productId, quantity }: Deed) =>
-    crearDevolucionProveedor(till, {
+  /** Now and then from among the damaged goods. */
+  'send back': async ({ till, who, productId, quantity, which }: Deed) => {
+    const damaged = (await till.readModelStore.listLocations('shop')).find(({ type }) => type === 'damaged');
+    return crearDevolucionProveedor(till, {
       ...who,
       supplierId: 'lima',
-      locationId: 'tienda',
+      locationId: (which % 3 === 0 && damaged?.locationId) || 'tienda',
       lines: [{ productId, quantity, reason: 'defective' }],
-    }),
+    });
+  },
   answer: async ({ till, who, which, cost }: Deed) => {
     const sent = (await till.readModelStore.listSupplierReturns('shop')).filter(({ status }) => status === 'sent');
     const kinds = ['replacement', 'repaired', 'rejected', 'credit_note'] as const;

@@ -11,8 +11,11 @@ export async function settleAnswers(store: ReadModelStore, claim: SupplierReturn
   if (!resolution) return;
   const moved = await store.listStockMovementsBySource(tenantId, supplierReturnId);
   const entries = moved.filter(({ type, told }) => type === 'in' && told !== undefined);
-  // Refused goods go among the damaged ones. They may have been sent from there.
-  const lieElsewhere = resolution.kind === 'rejected' && entries.some((entry) => entry.locationId !== locationId);
+  // Refused goods go among the damaged ones, the others to where they can be sold. The claim was sent from one of the
+  // two.
+  const cameFromDamaged = (await store.getLocationById(locationId))?.type === 'damaged';
+  const goElsewhere = (resolution.kind === 'rejected') !== cameFromDamaged;
+  const lieElsewhere = goElsewhere && entries.some((entry) => entry.locationId !== locationId);
   for (const entry of entries) {
     const counts = bringsGoodsBack(resolution) && (entry.locationId !== locationId) === lieElsewhere;
     await countAs(store, entry, counts ? (entry.told ?? 0) : 0);

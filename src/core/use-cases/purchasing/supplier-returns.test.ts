@@ -1,9 +1,11 @@
 import { beforeEach, expect, it, test } from 'vitest';
-import { enterStock, stockProduct } from '../../testing/selling';
+import { enterStock, openTestTill, sell, stockProduct, units } from '../../testing/selling';
 import { createTestShop, type TestShop } from '../../testing/shop';
 import { sellWithoutStock } from '../../testing/stock';
 import { brokenPromises, stockRecords } from '../../testing/stock-promise';
 import type { CreateSupplierReturn, ResolveSupplierReturn } from '../../types/supplier-returns';
+import { devolverVenta } from '../documents/returns';
+import { createAdjustment } from '../stock/adjustments';
 import { transferStock } from '../stock/transfers';
 import { recordLandedCost } from './landed-costs';
 import { recordIncompleteReceipt } from './receptions';
@@ -71,6 +73,30 @@ test.each<[Parameters<typeof resolve>[1], string[]]>([
   expect(await brokenPromises(shop)).toEqual([]);
   await expect(resolve(supplierReturnId, answer)).rejects.toThrow('Esta devolución ya está resuelta.');
   expect(await listarDevolucionesProveedor(shop, 'shop')).toMatchObject([{ status: 'resolved' }]);
+});
+
+test.each<[Parameters<typeof resolve>[1], string[]]>([
+  [{ kind: 'repaired' }, ['tienda A1 5/5.9', 'tienda A2 5/5.9']],
+  [{ kind: 'replacement', replacementSerials: B1 }, ['tienda A1 5/5.9', 'tienda B1 5/5.9']],
+  [{ kind: 'rejected', goodsReturned: true }, ['danados A2 5/5.9', 'tienda A1 5/5.9']],
+])('what lay among the damaged goods can be sold again only if the supplier mended it: %o', async (answer, stock) => {
+  const items = [{ productId: 'laptop', deltaBaseQty: -1, serialNumbers: ['A2'] }];
+  await createAdjustment(shop, { ...who, terminalSeries: '01', locationId: 'tienda', reason: 'danado', items });
+  const { supplierReturnId } = await sendBack({}, { locationId: 'shop:danados' });
+  await resolve(supplierReturnId, answer);
+  expect(await laptops()).toEqual(stock);
+  expect(await brokenPromises(shop)).toEqual([]);
+});
+
+it('a customer’s broken laptop comes back from its supplier to where it was sold', async () => {
+  await openTestTill(shop);
+  const { saleId } = await sell(shop, [units('laptop', 1, { serialNumbers: ['A2'] })]);
+  const lines = [{ saleLineIndex: 0, quantity: 1, restock: false, serialNumbers: ['A2'] }];
+  await devolverVenta(shop, { ...who, terminalSeries: '01', saleId, lines });
+  expect(await laptops()).toEqual(['danados A2 5/5.9', 'tienda A1 5/5.9']);
+  const { supplierReturnId } = await sendBack({}, { locationId: 'shop:danados' });
+  await resolve(supplierReturnId, { kind: 'repaired' });
+  expect(await laptops()).toEqual(['tienda A1 5/5.9', 'tienda A2 5/5.9']);
 });
 
 test.each<[string, () => Promise<unknown>]>([

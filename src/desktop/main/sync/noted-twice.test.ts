@@ -156,11 +156,20 @@ const ANSWERS = [
   ['none', 'repaired'],
 ] as const;
 
-it.each(ANSWERS.flatMap(([one, other]) => [[one, other] as const, [other, one] as const]))(
-  'if two people note that a supplier answered "%s" and "%s", the stock follows what the document says in the end',
-  async (one, other) => {
+const inBothOrders = ANSWERS.flatMap(([one, other]) => [[one, other] as const, [other, one] as const]);
+const claims = ['tienda', 'shop:danados:NORTE'].flatMap((from) =>
+  inBothOrders.map((answers) => [...answers, from] as const),
+);
+
+it.each(claims)(
+  'if two people note that a supplier answered "%s" and "%s", the stock follows what the document says in the end; from %s',
+  async (one, other, locationId) => {
+    if (locationId !== 'tienda') {
+      const items = [{ productId: 'arroz', deltaBaseQty: -5 }];
+      await createAdjustment(first, { ...at(first), locationId: 'tienda', reason: 'danado', items });
+    }
     const lines = [{ productId: 'arroz', quantity: 5, reason: 'defective' as const }];
-    const sent = { ...at(first), supplierId: 'lima', locationId: 'tienda', lines };
+    const sent = { ...at(first), supplierId: 'lima', locationId, lines };
     const { supplierReturnId } = await crearDevolucionProveedor(first, sent);
     await company.exchangeAll();
     for (const [till, kind] of [
