@@ -48,10 +48,29 @@ describe('kardex', () => {
     const merged = computeProductLedger(movements, 6).rows;
     expect(merged.map((row) => [row.quantity, row.unitCost])).toEqual([
       [1, 2],
-      [3, 1.33],
+      [3, 1.3333],
       [10, 1],
     ]);
     expect(computeProductLedger(movements, 6, { consolidateLayers: false }).rows).toHaveLength(4);
+  });
+
+  it('has nothing left of cheap goods that were sold from two layers', () => {
+    const sold = {
+      type: 'out',
+      sourceType: 'sale',
+      sourceId: 'sale',
+      sourceLineId: '1@t',
+      ...day('2026-03-02'),
+    } as const;
+    const layers = [
+      { quantity: 1000, unitCost: 0.034 },
+      { quantity: 500, unitCost: 0.036 },
+    ];
+    const movements = layers.flatMap((layer) => [
+      movement({ ...layer, ...day('2026-03-01') }),
+      movement({ ...layer, ...sold }),
+    ]);
+    expect(computeProductLedger(movements, 0).rows[0]).toMatchObject({ quantity: 1500, value: 52, balanceValue: 0 });
   });
 
   it('leaves out the movements that cover earlier sales', () => {
