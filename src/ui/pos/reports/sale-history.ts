@@ -32,12 +32,18 @@ export function isInView({ status, negativePending, returned }: SaleListRow, vie
   return view === 'returned' ? returned !== undefined : status === view;
 }
 
+/** Those of the boletas or facturas, and of the advances: somebody who gave up a layaway has no other paper. */
+function numbersOnPaper({ fiscal, advanceNumbers = [], advanceFiscal = [] }: SaleListRow) {
+  const fiscalNumbers = [fiscal && formatFiscalNumber(fiscal), ...advanceFiscal];
+  return [...fiscalNumbers.flatMap(fiscalNumberWords), ...advanceNumbers];
+}
+
 function historyRow(sale: SaleListRow): SaleHistoryRow {
-  const { saleId, documentNumber, terminalName, terminalId, fiscal, customerName, customerDoc } = sale;
+  const { saleId, documentNumber, terminalName, terminalId, customerName, customerDoc } = sale;
   const number = documentNumber || idCorto(saleId);
   return {
     ...sale,
-    ...findableBy([number, ...fiscalNumberWords(fiscal && formatFiscalNumber(fiscal)), customerDoc], [customerName]),
+    ...findableBy([number, ...numbersOnPaper(sale), customerDoc], [customerName]),
     number,
     till: terminalName || terminalId,
   };
