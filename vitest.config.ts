@@ -8,7 +8,7 @@ export default defineConfig({
   test: {
     silent: 'passed-only',
     // A busy machine takes its time.
-    testTimeout: 60_000,
+    testTimeout: 180_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     projects: [

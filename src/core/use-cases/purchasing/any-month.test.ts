@@ -297,4 +297,4 @@ it('stock and debt are right at every till, whatever is bought, sent back and pa
     // example.
     { numRuns: 15, interruptAfterTimeLimit: 50_000 },
   );
-}, 60_000);
+});

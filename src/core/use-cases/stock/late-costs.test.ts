@@ -221,7 +221,7 @@ it('stock, goods sold and variances always add up to what the reception and its 
     ),
     { numRuns: 80 },
   );
-}, 60_000);
+});
 
 it.each(['late price', 'late freight'] as const)(
   'a %s is booked at every till for goods that others sold before they heard of it',

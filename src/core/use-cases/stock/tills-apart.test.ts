@@ -98,7 +98,7 @@ it('tills that can’t see each other for days end with the same stock and costs
     }),
     { numRuns: 40 },
   );
-}, 120_000);
+});
 
 it('goods that were sold twice are missing in the stock, the money and the kardex alike', async () => {
   await fc.assert(
@@ -118,4 +118,4 @@ it('goods that were sold twice are missing in the stock, the money and the karde
     }),
     { numRuns: 30 },
   );
-}, 120_000);
+});

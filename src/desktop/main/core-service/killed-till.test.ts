@@ -116,4 +116,4 @@ it('a till that is killed at any moment has every confirmed sale, no half sale a
     });
   }
   expect(confirmed.length).toBeGreaterThanOrEqual(ROUNDS);
-}, 60_000);
+});

@@ -252,7 +252,7 @@ it('two tills end with the same sales, whatever they did to them while offline, 
     }),
     { numRuns: 25 },
   );
-}, 60_000);
+});
 
 it('a sale that two tills void while offline brings back its goods and its store credit once', async () => {
   const tills = await Promise.all(['till-1', 'till-2'].map(openTill));

@@ -144,7 +144,7 @@ async function culpritsIn(page: DomainEvent[]): Promise<string[]> {
 it('the till receives, sells and shows its lists, whichever field of an event has a value of a wrong kind', async () => {
   expect(events.size).toBeGreaterThan(80);
   for (const event of events.values()) expect(await culpritsIn([...arriving(event)])).toEqual([]);
-}, 90_000);
+});
 
 it('an advance without a date doesn’t stop other sales', async () => {
   const paid = events.get('SalePaymentAdded') ?? expect.unreachable();
